@@ -4,24 +4,24 @@
 
 class ZEOTolerance;
 
-// Finds the thinnest arm of the matter that an iso-surface encloses. An arm is where, around one to three nodes, the
-// surface makes one ring between two parts of matter; at the border of the model, two separate cuts between two parts.
-// The iso-nodes must be there.
+// Finds the thinnest arm of the matter that an iso-surface encloses. In an arm, the surface forms a single ring around
+// one to three nodes, between two parts of matter. At the border of the model, it forms two separate cuts between two
+// parts. The iso-nodes must have been computed.
 class ZEOQDPolyORMDetailFinder {
  public:
-  // In what the callers differ.
+  // Options in which the callers differ.
   struct Rules {
-    bool growsCandidates = false;  // Groups of three may go on from the second node.
-    bool comparesCuts = false;     // A lone node at the border is judged by where its cut bars lead, not the others.
-    bool forcesThirdRing = false;  // Groups of three are tried although smaller ones gave something.
-    int capturedDetail = 0;        // The one that is written to the capture folder, 0 for none.
+    bool growsCandidates = false;  // groups of three may also be extended from their second node
+    bool comparesCuts = false;     // a lone border node is judged by its cut bars, not by the others
+    bool forcesThirdRing = false;  // tries groups of three even if smaller ones gave a result
+    int capturedDetail = 0;        // number of the detail that is written to the capture folder, 0 for none
   };
 
   ZEOQDPolyORMDetailFinder(ZEOQDPolyORMMesh& mesh, const ZEOTolerance& tolerance, double iso, bool reverses,
                            const Rules& rules)
       : _Mesh(mesh), _Tolerance(tolerance), _Iso(iso), _Reverses(reverses), _Rules(rules), _Around(mesh) {}
 
-  // 1 and 0 when there is none wider than half a mean bar.
+  // Returns 1 and the width 0 if no arm is wider than half the mean length of bars.
   [[nodiscard]] HRESULT Run(double& width);
 
  private:
@@ -33,7 +33,7 @@ class ZEOQDPolyORMDetailFinder {
   void RunBorderRing(int nbNodes);
   void GenerateGroupOfNodes(Group& group, const Group& candidates, std::size_t nbNodes);
   void MeasureTopologicalDetail(const Group& group, bool atBorder, int ring);
-  // The bars that leave the group.
+  // Returns the bars that leave the group.
   Edges GetEdges(const Group& group, bool atBorder) const;
 
   bool IsTunnel(const std::vector<Edges>& uncut, const Edges& cut) const;
@@ -55,11 +55,11 @@ class ZEOQDPolyORMDetailFinder {
   ZEOQDPolyORMEdgeComponents _Around;
 
   enum State : char { Other, Inner, Border };
-  std::vector<char> _StateOf;       // By the position of the node in the mesh.
-  std::vector<char> _IsVisited;     // The same.
-  std::vector<char> _IsBorderEdge;  // By the number of the bar.
+  std::vector<char> _StateOf;       // by position of the node in the mesh
+  std::vector<char> _IsVisited;     // by position of the node in the mesh
+  std::vector<char> _IsBorderEdge;  // by number of the bar
   double _Threshold = 0.0;
   int _NbMeasured = 0;
   std::vector<double> _Widths;
-  std::vector<const ZEOQDPolyORMNode*> _NodesWithArm;  // The first of each group that gave one.
+  std::vector<const ZEOQDPolyORMNode*> _NodesWithArm;  // the first node of each group that forms an arm
 };

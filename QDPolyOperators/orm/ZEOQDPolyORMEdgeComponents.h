@@ -2,20 +2,20 @@
 
 #include "orm/ZEOQDPolyORMMesh.h"
 
-// Finds how the bars at one node or a few hang together: those of one element that are alike, cut by the iso-surface or
-// not. That tells how matter and void meet there. One object serves many questions on one mesh.
+// Groups the bars at one or a few nodes: two bars of one element are connected if the iso-surface cuts both or neither.
+// This shows how matter and void meet there. One object can be used for many nodes of a mesh.
 class ZEOQDPolyORMEdgeComponents {
  public:
   using Component = std::vector<ZEOQDPolyORMEdge*>;
 
   explicit ZEOQDPolyORMEdgeComponents(const ZEOQDPolyORMMesh& mesh) : _PositionOf(mesh.GetEdges().size() + 1, None) {}
 
-  // Each bar ends at one of the nodes at least, and is given once.
+  // Each bar must end at one of the nodes, and be listed once.
   void GenerateEdgeComponents(std::span<ZEOQDPolyORMNode* const> nodes, std::span<ZEOQDPolyORMEdge* const> edges);
 
   int GetNbCut() const { return _NbCut; }
   int GetNbUncut() const { return _NbUncut; }
-  // In the order of their first bars.
+  // The components are in the order of their first bars.
   std::vector<Component> GetCut() const { return Collect(true); }
   std::vector<Component> GetUncut() const { return Collect(false); }
 
@@ -28,11 +28,11 @@ class ZEOQDPolyORMEdgeComponents {
   }
   std::vector<Component> Collect(bool cut) const;
 
-  std::vector<int> _PositionOf;  // By the number of the bar; none between two questions.
+  std::vector<int> _PositionOf;  // by number of the bar; `None` between two calls
   std::vector<ZEOQDPolyORMEdge*> _Edges;
-  std::vector<int> _Former;  // Leads to a bar further in front of the same component, at last to the first.
+  std::vector<int> _Former;  // position of an earlier bar of the component, or its own for the first one
   int _NbCut = 0, _NbUncut = 0;
 };
 
-// Does the bar lie on the border of the model, or of the part of it that is optimised?
+// Returns whether the bar lies on the border of the model, or of the part of it that is optimised.
 bool ZEOQDPolyORMIsBorderEdge(const ZEOQDPolyORMEdge& edge, bool ofOptimizedPart);

@@ -14,17 +14,17 @@ enum ZEOQDPolyORMElementType {
   ZEOORMTriangle = 6
 };
 
-// An element of a working mesh: its nodes in the order of the model, the bars between them, and what the model says of
-// it. Bars and facets count from 0, nodes by their rank from 1 as they do in the tables of the source.
+// An element of a working mesh: its nodes in the order of the model, the bars between them, and its data in the model.
+// Bars and facets are numbered from 0, nodes by rank from 1, as in the tables of the source.
 //
-// Its lists stand behind the object in the memory of the mesh.
+// Its lists are stored directly behind the object, in the memory of the mesh.
 class ZEOQDPolyORMElement {
  public:
-  // 2 or 3.
+  // Returns 2 or 3.
   int GetDimension() const { return _Type >= ZEOORMQuadrangle ? 2 : 3; }
   int GetId() const { return _Id; }
   int GetType() const { return _Type; }
-  // In the list of the mesh, from 1; 0 while it isn't there.
+  // The position in the list of the mesh, from 1, or 0 as long as the element isn't there.
   int GetPositionInMesh() const { return _PositionInMesh; }
   void SetPositionInMesh(int position) { _PositionInMesh = position; }
 
@@ -36,7 +36,7 @@ class ZEOQDPolyORMElement {
   bool IsOptimizable() const { return _IsOptimizable; }
   void SetOptimizable(bool optimizable) { _IsOptimizable = optimizable; }
   bool IsNormal() const { return _IsOptimizable && !_IsFrozen; }
-  // Of a volume, or for a surface element of a face.
+  // The tag of the volume or, for a surface element, of the face to which the element belongs.
   int GetTag() const { return _Tag; }
   void SetTag(int tag) { _Tag = tag; }
 
@@ -46,65 +46,67 @@ class ZEOQDPolyORMElement {
   int GetNbFacets() const { return GetNbFacets(_Type); }
   static int GetNbBars(int type);
   static int GetNbFacets(int type);
-  // From 0, -1 when absent.
+  // These return the position from 0, or -1 if there is none.
   int FindNode(const ZEOQDPolyORMVertex* node) const;
   int FindBar(const ZEOQDPolyORMEdge* bar) const;
-  // Does the element run along the bar from its second node to its first?
+  // Returns whether the element runs along the bar from its second node to its first.
   bool IsBarReversed(int bar) const { return GetNodes()[GetRanksOfBar(bar)[0] - 1] != GetBars()[bar]->GetNode(1); }
-  // Ranks of its two nodes.
+  // Returns the ranks of the bar's two nodes.
   std::span<const unsigned char, 2> GetRanksOfBar(int bar) const { return GetRanksOfBar(_Type, bar); }
   static std::span<const unsigned char, 2> GetRanksOfBar(int type, int bar);
-  // Null for a number that the kind doesn't have: E_FAIL.
+  // Returns E_FAIL and null nodes if this kind of element has no bar with this number.
   HRESULT GetBarNodes(int bar, ZEOQDPolyORMNode*& first, ZEOQDPolyORMNode*& second) const;
-  // All nodes of a surface element, and those of one facet of a volume element. Seen from outside they turn
-  // counter-clockwise when the element is numbered as usual, see GetSense.
+  // Returns all nodes of a surface element, or those of one facet of a volume element. Seen from outside, they run
+  // counter-clockwise if the element is numbered as usual, see `GetSense`.
   HRESULT GetFacetNodes(int facet, ZEOListPtrZEOQDPolyORMNode& nodes) const;
 
-  // 1 and tag 0 for a facet without tag.
+  // Returns 1 and the tag 0 for a facet without tag.
   HRESULT GetFacetTag(int facet, int& tag) const;
   int GetFacetTag(int facet) const { return FacetTags()[facet]; }
-  // The first tag stays. Another one is 1 with a warning when that is tolerated, else E_FAIL with an error.
+  // Sets the tag of a facet that has none. If it has one already, that tag stays: returns 1 with a warning if
+  // `tolerant` is set, otherwise E_FAIL with an error.
   HRESULT SetFacetTag(int facet, int tag, bool tolerant);
 
-  // Area or volume.
+  // Returns the area or the volume.
   double GetMeasure() const;
   static double ComputeMeasure(int type, std::span<const ZEOMathPoint* const> places);
 
-  // The element on the other side of a facet, of a surface element on that of a bar; null on the border.
+  // Returns the element on the other side of a facet or, for a surface element, of a bar. Null on the border.
   ZEOQDPolyORMElement* GetNeighbour(int facet) const;
-  // One for each facet or bar.
+  // Returns one element for each facet or bar, null on the border.
   void GetNeighbours(ZEOColl<ZEOQDPolyORMElement*>& neighbours) const;
-  // Appends the facets that hold the bar. E_FAIL when it is no bar of the element.
+  // Appends the facets that contain the bar. Returns E_FAIL if the bar doesn't belong to the element.
   HRESULT GetFacetsOfBar(const ZEOQDPolyORMEdge* bar, ZEORawCollint& facets) const;
 
-  // Of tetrahedra and triangles: -1 when the order of the nodes, and so the tables of the facets, are mirrored. The
-  // mesh decides that for all elements that hang together, so that a folded one doesn't tear what passes through it,
-  // and all faces of a shell look one way.
+  // The sense of tetrahedra and triangles: -1 if the order of the nodes, and with it the tables of the facets, is
+  // mirrored. The mesh decides it for all connected elements together, so that a folded element doesn't tear what
+  // passes through it, and all faces of a shell face one way.
   int GetSense() const { return _Sense; }
   void SetSense(int sense) { _Sense = static_cast<signed char>(sense); }
 
-  // Tetrahedra alone.
+  // The functions below are for tetrahedra only.
 
-  // Does a neighbour lie behind the facet that differs from it in nothing but its place and densities? No also where
-  // that isn't known.
+  // Returns whether there is a neighbour behind the facet that differs from the element only in its position and
+  // densities. Also returns false if that isn't known.
   bool IsFacetInside(int facet) const { return _InnerFacets >> facet & 1; }
   void SetInnerFacets(unsigned char mask) { _InnerFacets = mask; }
-  // The positions of the nodes of a facet, from 0, turning counter-clockwise seen from outside. The facet has the
+  // Returns the positions of the nodes of a facet, from 0, counter-clockwise seen from outside. The facet has the
   // number of the table.
   std::array<int, 3> GetOutwardFacet(int facet) const { return GetOutwardFacet(facet, _Sense); }
   static std::array<int, 3> GetOutwardFacet(int facet, int sense);
   static constexpr std::array<int, 4> NodeOppositeToFacet = {3, 2, 0, 1};
-  // Between two of its nodes, from 0.
+  // Returns the bar between two nodes, given by their positions from 0.
   ZEOQDPolyORMEdge* GetBarBetween(int a, int b) const {
     constexpr unsigned char bars[4][4] = {{0, 0, 2, 3}, {0, 0, 1, 4}, {2, 1, 0, 5}, {3, 4, 5, 0}};
     return GetBars()[bars[a][b]];
   }
-  // Above 0 when it is numbered as usual and not folded.
+  // Greater than 0 if the element is numbered as usual and not folded.
   double GetSignedVolume() const;
-  // The tolerance is compared with distance times twice the area of the facet.
+  // The tolerance is compared with the distance from a facet, multiplied by twice the facet's area.
   HRESULT IsPointInside(const ZEOMathPoint& point, bool& inside, double tolerance) const;
-  // The volume of the part whose density, linear between the nodes, exceeds the iso-value. Densities at it are lowered
-  // by the small number. All of a frozen element; 0 for other kinds.
+  // Computes the volume of the part whose density, linear between the nodes, is greater than the iso-value. Densities
+  // equal to it are lowered by `smallNumber`. A frozen element counts as a whole. The volume is 0 for other kinds than
+  // tetrahedra.
   HRESULT ComputeVolumeAtIsoValue(double iso, double smallNumber, double& volume) const;
 
   static double ComputeTetrahedronVolume(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c,
@@ -133,5 +135,5 @@ class ZEOQDPolyORMElement {
   signed char _Sense = 1;
   bool _IsFrozen = false;
   bool _IsOptimizable = true;
-  unsigned char _InnerFacets = 0;  // One bit for each.
+  unsigned char _InnerFacets = 0;  // one bit for each facet
 };

@@ -7,12 +7,12 @@
 
 class ZEOPolyCell;
 
-// Keeps where the cells of a healed body come from.
+// Records from which cells the cells of a healed body come.
 class ZEOQDPolyORMHealingObserver : public ZEOPolyBodyNaryObserver {
  public:
   struct Source {
     ZEOPolyCell* cell;
-    int orientation;  // 1 or -1: the new cell against it.
+    int orientation;  // orientation of the new cell relative to it: 1 or -1
   };
   using Sources = std::vector<Source>;
 
@@ -21,9 +21,9 @@ class ZEOQDPolyORMHealingObserver : public ZEOPolyBodyNaryObserver {
   void UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
                        int orientation, const ZEOMapOfIntToInt* vertexMap) override;
 
-  // Null for a cell that was not told.
+  // Returns null for a cell that wasn't reported.
   const Sources* GetSources(const ZEOPolyCell* cell) const;
-  // Is it an unchanged copy of one face?
+  // Returns whether the face is an unchanged copy of one face.
   bool IsUnedited(const ZEOPolyFace* face) const;
 
  private:

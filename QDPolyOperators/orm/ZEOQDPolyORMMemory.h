@@ -5,7 +5,7 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyArena.h"
 #include "orm/ZEOQDPolyORMElement.h"
 
-// Makes the nodes, bars, elements and iso-nodes of one working mesh. They end with it.
+// Creates and owns the nodes, bars, elements and iso-nodes of one working mesh.
 class ZEOQDPolyORMMemory {
  public:
   ZEOQDPolyORMMemory() = default;
@@ -13,20 +13,20 @@ class ZEOQDPolyORMMemory {
   ZEOQDPolyORMMemory(const ZEOQDPolyORMMemory&) = delete;
   ZEOQDPolyORMMemory& operator=(const ZEOQDPolyORMMemory&) = delete;
 
-  // Room for the bars of so many tetrahedra.
+  // Reserves memory for the bars of this many tetrahedra.
   void Reserve(std::size_t nbNodes, std::size_t nbElements) { _Edges.reserve(nbNodes + nbElements + nbElements / 8); }
   ZEOQDPolyORMNode* MakeNode(const ZEOMathPoint& position, int id);
-  // The bar between two nodes: the one that is there, or a new one with the next number.
+  // Returns the existing bar between two nodes, or a new one with the next number.
   ZEOQDPolyORMEdge* GetOrMakeEdge(ZEOQDPolyORMNode* a, ZEOQDPolyORMNode* b);
   ZEOQDPolyORMIsoNode* MakeIsoNode(int id, const ZEOMathPoint& position, ZEOQDPolyORMEdge* edge);
-  // With its bars, and known to them and to its nodes. Null when its kind needs more nodes.
+  // Creates an element with its bars, and adds it to these and to its nodes. Returns null if its kind needs more nodes.
   ZEOQDPolyORMElement* MakeElement(int id, int type, float density, std::span<ZEOQDPolyORMNode* const> nodes);
-  // Nodes and bars forget the element, whose memory stays.
+  // Removes the element from its nodes and bars. Its memory stays.
   static void Detach(ZEOQDPolyORMElement* element);
 
-  // In the order of their creation.
+  // Returns the bars in the order of their creation.
   const std::vector<ZEOQDPolyORMEdge*>& GetEdges() const { return _Edges; }
-  // Of all bars; another iso-value may follow.
+  // Removes the iso-nodes of all bars, so that another iso-value can follow.
   void ResetIsoNodes();
 
  private:

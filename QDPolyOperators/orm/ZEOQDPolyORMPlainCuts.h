@@ -6,8 +6,8 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
-// Room for a long list to which one thread appends. Where other threads worked last, it would wait for each line of the
-// cache by itself; clearing gets them all at once.
+// Reserves memory for a long list to which one thread appends, and clears it. If other threads used that memory last,
+// the thread would otherwise wait for each cache line separately. Clearing fetches them all at once.
 template <class T>
 void ZEOQDPolyORMReserve(ZEOPolyRawVector<T>& list, std::size_t count) {
   if (count <= list.capacity()) return;
@@ -15,30 +15,30 @@ void ZEOQDPolyORMReserve(ZEOPolyRawVector<T>& list, std::size_t count) {
   std::memset(static_cast<void*>(list.data() + list.size()), 0, (list.capacity() - list.size()) * sizeof(T));
 }
 
-// The bars of a tetrahedron that an iso-surface cuts, in the order in which its polygon runs around: counter-clockwise
-// seen from the void.
+// The bars of a tetrahedron that an iso-surface cuts, in the order of the polygon between them: counter-clockwise seen
+// from the void.
 struct ZEOQDPolyORMCutBars {
   int size = 0;                                 // 0, 3 or 4
-  std::array<std::array<int, 2>, 4> bars = {};  // Their nodes, from 0.
+  std::array<std::array<int, 2>, 4> bars = {};  // their nodes, from 0
 
-  // `areDense` has one bit for each node that lies in the matter. The sense is that of ZEOQDPolyORMElement.
+  // `areDense` has one bit for each node that lies in the matter. `sense` is that of ZEOQDPolyORMElement.
   static const ZEOQDPolyORMCutBars& Get(unsigned int areDense, int sense);
 };
 
-// What an iso-surface and the border of the model have of most tetrahedra: those beside which no other kind of element
-// lies, and no iso-nodes are merged. Nothing else is asked of them, so they don't become objects.
+// What an iso-surface and the border of the model need of most tetrahedra: those that have no element of another kind
+// beside them, and no merged iso-nodes. Nothing else of them is used, so they don't become objects.
 class ZEOQDPolyORMPlainCuts {
  public:
   struct Element {
-    std::array<int, 4> isoNodes;  // Around the polygon, from 0. -1 behind the last one of a triangle, and without any.
-    int nbFacets;                 // On the border. They follow each other in the list.
-    int nbBefore;                 // So many elements of the mesh stand in front of it.
-    int tag;                      // Of its volume, 0 for none.
+    std::array<int, 4> isoNodes;  // around the polygon, from 0; -1 where there is none
+    int nbFacets;                 // number of facets on the border, which are consecutive in the list
+    int nbBefore;                 // number of elements of the mesh that stand before it
+    int tag;                      // of its volume, 0 for none
   };
-  // A node of the border counts as an iso-node on the bar from itself to itself.
+  // A node of the border counts as an iso-node on the bar from the node to itself.
   struct Facet {
-    std::array<int, 3> nodes;     // Turning counter-clockwise seen from outside.
-    std::array<int, 3> isoNodes;  // On the bars to the next node, -1 for none.
+    std::array<int, 3> nodes;     // counter-clockwise seen from outside
+    std::array<int, 3> isoNodes;  // on the bars to the next node, -1 for none
     std::array<bool, 3> areDense;
   };
   ZEOPolyRawVector<Element> elements;
@@ -46,7 +46,7 @@ class ZEOQDPolyORMPlainCuts {
 
   int GetNbIsoNodes() const { return static_cast<int>(_Ends.size()) / 2; }
   const ZEOMathPoint& GetPlace(int isoNode) const { return _Places[isoNode]; }
-  // That of the bar between two nodes, by their positions in the mesh. -1 when none is there.
+  // Returns the iso-node of the bar between two nodes, given by their positions in the mesh, or -1 if there is none.
   int FindIsoNode(int node, int other) const {
     if (_LastAt.empty()) return -1;
     int end = _LastAt[node];
@@ -54,12 +54,12 @@ class ZEOQDPolyORMPlainCuts {
     return end >= 0 ? end / 2 : -1;
   }
 
-  // Before the first iso-node.
+  // Must be called before the first iso-node is added.
   void Reserve(std::size_t nbNodes, std::size_t nbIsoNodes) {
     _LastAt.assign(nbNodes, -1);
     ZEOQDPolyORMReserve(_Ends, 2 * nbIsoNodes);
   }
-  // A new one gets its place afterwards, from `getPlace(node, other)`.
+  // New iso-nodes get their positions later from `PlaceIsoNodes`, which calls `getPlace(node, other)`.
   int GetOrAddIsoNode(int node, int other) {
     if (const int known = FindIsoNode(node, other); known >= 0) return known;
     for (const auto& [from, to] : {std::array{node, other}, {other, node}}) {
@@ -77,7 +77,7 @@ class ZEOQDPolyORMPlainCuts {
       _Places[isoNode] = getPlace(_Ends[2 * isoNode + 1].otherNode, _Ends[2 * isoNode].otherNode);
     });
   }
-  // Does any of them on the bars at a node lie so near to the node, or to another one there?
+  // Returns whether an iso-node on the bars at a node is this near to the node, or to another iso-node there.
   bool AreNear(int node, const ZEOMathPoint& placeOfNode, double squareDistance) const {
     for (int end = _LastAt[node]; end >= 0; end = _Ends[end].former) {
       const ZEOMathPoint& place = _Places[end / 2];
@@ -90,11 +90,12 @@ class ZEOQDPolyORMPlainCuts {
   }
 
  private:
-  // The two ends of a bar stand one behind the other, in the order of the iso-nodes. Those at one node are a chain.
+  // The two ends of a bar are stored one after the other, in the order of the iso-nodes. The ends at one node form a
+  // chain.
   struct End {
     int otherNode, former;
   };
   ZEOPolyRawVector<ZEOMathPoint> _Places;
   ZEOPolyRawVector<End> _Ends;
-  ZEOPolyRawVector<int> _LastAt;  // By node, -1 for none.
+  ZEOPolyRawVector<int> _LastAt;  // by node, -1 for none
 };

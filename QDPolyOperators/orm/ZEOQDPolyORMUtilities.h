@@ -14,15 +14,15 @@ class ZEOQDPolyRecord;
 
 // Small services that the density-field operators share.
 
-// 0 for points in line.
+// Returns 0 for points in line.
 double ZEOQDPolyORMTriangleArea(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c);
 
-// Lets the user stop a loop over elements at some of its steps.
+// Lets the user interrupt a loop over elements, at some of its steps.
 inline void ZEOQDPolyORMAskNowAndThen(std::size_t step) {
   if (step % 16384 == 16383) ZEOBarOfRun::Ask();
 }
 
-// Vertices have the numbers of their positions, from 1; triangles have them as corners.
+// Creates a mesh. Vertices are numbered by their position in the list, from 1, and triangles name them in `corners`.
 template <class Triangles>
 ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMMakeMesh(ZEOPolyRawVector<ZEOMathPoint> positions,
                                                      const Triangles& triangles) {
@@ -35,15 +35,15 @@ ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMMakeMesh(ZEOPolyRawVector<ZEOMathPoi
   return mesh;
 }
 
-// A file in the folder for debug captures. No when there is none.
+// Returns the path of a file in the folder for debug captures. The return value is false if there is no such folder.
 bool ZEOQDPolyORMGetDebugFilePath(const ZEOUnicodeString& name, ZEOUnicodeString& path);
-// Writes a model into a record, or reads it in the size of the replay. A replay keeps it alive until its end.
+// Writes a model into a record, or reads it, scaled to the size of the replay. A replay keeps the model until its end.
 void ZEOQDPolyORMRecordModel(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOrmModel>& model);
 // Saves a model for debugging.
 void ZEOQDPolyORMSaveModel(const ZEOKVXOrmModel& model, const char* name);
 
-// Tells the creator of border edges where vertices must stand. Each thread has one; the list is the caller's, who gives
-// null when the run ends.
+// Tells the creator of border edges at which mesh vertices it must create vertices. Each thread has one instance. The
+// caller sets the list, and passes null at the end of the run.
 class ZEOQDPolyORMBoundingEdgesVertexCreator : public ZEOPolyBodyBoundingEdgesCreator::VertexCreator {
  public:
   static ZEOQDPolyORMBoundingEdgesVertexCreator& GetInstance(const ZEORawCollint* meshVertices);
@@ -53,7 +53,7 @@ class ZEOQDPolyORMBoundingEdgesVertexCreator : public ZEOPolyBodyBoundingEdgesCr
   ZEOHTable_D _MeshVertices;
 };
 
-// Cuts closed edges at their sharpest corner and near the middle of the way back to it, where there is a corner too.
+// Cuts closed edges at their sharpest corner, and about halfway around from there: at a corner, if there is one.
 class ZEOQDPolyORMEdgesVtxManager : public ZEOPolySurfaceSubdividor::EdgesVtxManager {
  public:
   void GetVerticesIdxAmongClosedEdge(const ZEORawCollint& vertices,
@@ -61,7 +61,8 @@ class ZEOQDPolyORMEdgesVtxManager : public ZEOPolySurfaceSubdividor::EdgesVtxMan
                                      ZEORawCollint& cuts) override;
 };
 
-// Cuts a mesh by the values of its triangles into the faces of a new body, which belongs to the caller. The map
-// receives the value of each face. Mesh vertices may be listed that become vertices of the edges that pass them.
+// Divides a mesh into the faces of a new body, by the values of its triangles. The body belongs to the caller.
+// `faceValues` receives the value of each face. `linkedVertices` lists mesh vertices that become vertices of the edges
+// that pass them.
 HRESULT ZEOQDPolyORMSubdivideSurface(ZEOIPolyMesh& mesh, ZEOPolyTrianglePartitionDefiner& partition, ZEOPolyBody*& body,
                                      ZEOMapOfPtrToInt* faceValues, const ZEORawCollint* linkedVertices = nullptr);

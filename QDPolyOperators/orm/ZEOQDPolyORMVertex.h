@@ -9,10 +9,11 @@
 class ZEOQDPolyORMEdge;
 class ZEOQDPolyORMElement;
 
-// The objects of a working mesh belong to it: nobody counts references, and what they name lives as long as they do.
+// The objects of a working mesh belong to it. They aren't reference-counted, and what they refer to exists as long as
+// they do.
 
-// A point of the mesh. Computations use its position. The reference position of a node is the one that the model holds
-// or shall receive; that of an iso-node is its place on the bar, from which it may move onto the origin body.
+// A point of the mesh. Computations use its position. The reference position of a node is the one that the model has or
+// will receive. That of an iso-node is its point on the bar, from which it may be moved onto the origin body.
 class ZEOQDPolyORMVertex {
  public:
   const ZEOMathPoint& GetPosition() const { return _Position; }
@@ -20,7 +21,7 @@ class ZEOQDPolyORMVertex {
   void SetPosition(const ZEOMathPoint& position) { _Position = position; }
   void SetReferencePosition(const ZEOMathPoint& position) { _ReferencePosition = position; }
   bool IsIsoNode() const { return _IsIsoNode; }
-  // The id in the model; of an iso-node the rank of its iso-value, 0 when there is just one.
+  // The id in the model or, for an iso-node, the rank of its iso-value, which is 0 if there is only one.
   int GetId() const { return _Id; }
 
  protected:
@@ -42,15 +43,15 @@ class ZEOQDPolyORMNode : public ZEOQDPolyORMVertex {
   std::span<ZEOQDPolyORMEdge* const> GetEdges() const { return {_Edges.begin(), _Edges.size()}; }
   std::span<ZEOQDPolyORMElement* const> GetElements() const { return {_Elements.begin(), _Elements.size()}; }
   void AddEdge(ZEOQDPolyORMEdge* edge) { _Edges.push_back(edge); }
-  // Once, also when the element names the node twice.
+  // Adds the element once, even if it names the node twice.
   void AddElement(ZEOQDPolyORMElement* element) {
     if (_Elements.empty() || _Elements[_Elements.size() - 1] != element) _Elements.push_back(element);
   }
   void RemoveElement(ZEOQDPolyORMElement* element) { _Elements.Remove(element); }
-  // Null when they aren't joined.
+  // Returns null if no edge joins the nodes.
   ZEOQDPolyORMEdge* FindEdgeTo(const ZEOQDPolyORMNode* other) const;
 
-  // Of the cells of the origin body to which the model links the node.
+  // The tags of the cells of the origin body to which the model links the node.
   const ZEORawCollint& GetTags() const { return _Tags; }
   void SetTags(const ZEORawCollint& tags) { _Tags = tags; }
   void AddTag(int tag) { _Tags.Append(tag); }
@@ -62,14 +63,14 @@ class ZEOQDPolyORMNode : public ZEOQDPolyORMVertex {
     _IsDensityComputed = true;
   }
   bool IsDensityComputed() const { return _IsDensityComputed; }
-  // The mean over the elements around, by their size when it is weighted. Frozen ones have density 1 or are left out.
-  // Keeps a density that is there.
+  // Computes the mean density of the elements around the node, weighted by their size with `weighted`. Frozen elements
+  // have the density 1 or, with `ignoreFrozen`, are left out. An existing density is kept.
   HRESULT ComputeDensity(bool ignoreFrozen, bool weighted);
 
-  // Inside a frozen element that was divided.
+  // For nodes inside a frozen element that was divided.
   void SetFrozen() { _IsFrozen = true; }
 
-  // Among the nodes of the model, from 0; those that were added stand behind them.
+  // The position among the nodes of the model, from 0. Nodes that were added follow them.
   int GetPositionInMesh() const { return _PositionInMesh; }
   void SetPositionInMesh(int position) { _PositionInMesh = position; }
 
@@ -90,13 +91,13 @@ class ZEOQDPolyORMIsoNode : public ZEOQDPolyORMVertex {
  public:
   enum Location { Inside = 0, AtFirstNode = 1, AtSecondNode = 2, AtBothNodes = 3 };
 
-  // Without an edge it stands for several merged ones.
+  // Without an edge, it stands for several merged iso-nodes.
   ZEOQDPolyORMIsoNode(int id, const ZEOMathPoint& position, ZEOQDPolyORMEdge* edge)
       : ZEOQDPolyORMVertex(position, id, true), _Edge(edge) {}
 
   int GetLocationOnEdge() const { return _Location; }
   void SetLocationOnEdge(int location) { _Location = location; }
-  // The bar that has it alone; null for a merged one, and for one that another took the place of.
+  // Returns the bar to which this iso-node alone belongs. Null for a merged one, and for one that was replaced.
   const ZEOQDPolyORMEdge* GetOwnBar() const;
   // The node on which it lies, or null.
   ZEOQDPolyORMNode* GetCoincidentNode() const;
@@ -107,10 +108,10 @@ class ZEOQDPolyORMIsoNode : public ZEOQDPolyORMVertex {
     _IsMerged = merged;
     _MergedEdges.Append(edges);
   }
-  // Its own bar; of a merged one the first that the element has.
+  // Returns its own bar or, for a merged iso-node, the first of its bars that the element has.
   ZEOQDPolyORMEdge* GetEdgeInElement(const ZEOQDPolyORMElement* element) const;
 
-  // The cells of the origin body onto which it was projected, and whether it went there.
+  // The cells of the origin body onto which the iso-node was projected, and whether it was moved there.
   bool IsMovedOntoOrigin() const { return _IsMovedOntoOrigin; }
   void SetMovedOntoOrigin(bool moved) { _IsMovedOntoOrigin = moved; }
   bool HasOriginCells() const { return _OriginCells.Size() > 0; }

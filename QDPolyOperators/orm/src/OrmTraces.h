@@ -5,15 +5,15 @@
 #include "ZEOSysTS/ZEOUnicodeString.h"
 #include "framework/ZEOQDPolyVariables.h"
 
-// How the density-field operators trace.
+// Trace output of the density-field operators.
 
 inline ZEOKVXOutput& Trace() { return ZEOKVXOutput::GetOut(); }
-// Then they also tell details.
+// While debugging, the operators also trace details.
 inline bool IsDebugging() { return ZEOQDPolyVariables::PolyORMModel_ActivateDbg != nullptr; }
 inline void TraceDetail(const char* text) {
   if (IsDebugging()) Trace() << text << "\n";
 }
-// Shows a step in the folder for captures, if there is one.
+// While debugging, saves the body of a step in the folder for captures, if there is one.
 inline void SaveCapture(const char* name, ZEOPolyBody* body) {
   const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;
   if (IsDebugging() && folder) ZEOQDPolyBodyDebugUtilities::SavePolyBodyIntoPolyFile(folder, name, body);

@@ -26,7 +26,7 @@ class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
   };
   struct Inputs {
     ZEORef<ZEOKVXOrmModel> model;
-    ZEOPoint* anchorPoint = nullptr;  // Carries the factory through the record.
+    ZEOPoint* anchorPoint = nullptr;  // puts the factory into the record
     std::optional<IsoSurface> surface;
     bool wantsArmWidth = false, wantsEdgeLengths = false, afterConversion = false;
     bool hasOwnConfiguration = false;
@@ -72,9 +72,9 @@ class ZEOQDPolyORMAnalyzerExt : public ZEOQDPolyOperGeoExt {
   void DescribeOutput(ZEOQDPolyRecord& record, int& status, std::optional<double>& armWidth) const;
 
   Inputs _Inputs;
-  std::unique_ptr<ZEOQDPolyORMMesh> _Mesh;  // Kept for further runs.
-  bool _IsConverted = false;                // Its hexahedra and the like are divided.
-  std::optional<double> _IsoOfNodes;        // For which its iso-nodes were made.
+  std::unique_ptr<ZEOQDPolyORMMesh> _Mesh;  // kept for further runs
+  bool _IsConverted = false;                // its hybrid elements are divided
+  std::optional<double> _IsoOfNodes;        // iso-value for which its iso-nodes were made
   int _Status = S_FALSE;
   std::optional<Lengths> _Lengths;
   std::optional<double> _ArmWidth;
@@ -119,7 +119,7 @@ void ZEOQDPolyORMAnalyzerExt::SetIsoSurfaceOptions(const IsoSurface& surface) {
     _Inputs.surface->iso = surface.iso;
   } else {
     _Inputs.surface = surface;
-    _Mesh.reset();  // It knows nothing of these cells.
+    _Mesh.reset();  // it was made without these cells
   }
 }
 
@@ -171,7 +171,7 @@ HRESULT ZEOQDPolyORMAnalyzerExt::Measure() {
   if (_Inputs.wantsArmWidth) _Mesh->ComputeNodesDensity(true, true);
   if (_Inputs.wantsArmWidth || (_Inputs.wantsEdgeLengths && _Inputs.afterConversion)) {
     const HRESULT converted = _Mesh->ConvertHybridElements();
-    if (converted < 0) _Mesh.reset();  // Half of it is.
+    if (converted < 0) _Mesh.reset();  // only a part of it was converted
     if (converted < 0) return E_FAIL;
     _IsConverted = _IsConverted || converted == S_OK;
   }
@@ -189,7 +189,7 @@ HRESULT ZEOQDPolyORMAnalyzerExt::ComputeIsoNodes() {
   return S_OK;
 }
 
-// 1 when there is no arm.
+// Returns 1 if there is no arm.
 HRESULT ZEOQDPolyORMAnalyzerExt::ComputeArmWidth() {
   double& width = _ArmWidth.emplace(0.0);
   if (ComputeIsoNodes() < 0) return E_FAIL;
@@ -203,7 +203,7 @@ HRESULT ZEOQDPolyORMAnalyzerExt::ComputeArmWidth() {
       .Run(width);
 }
 
-// E_FAIL for a model that makes no mesh, or on which somebody else works.
+// Returns E_FAIL for a model that makes no mesh, or on which somebody else works.
 HRESULT ZEOQDPolyORMAnalyzerExt::BuildOrmMesh() {
   if (_IsConverted && _Inputs.wantsEdgeLengths && !_Inputs.afterConversion) _Mesh.reset();
   if (_Mesh) return S_OK;
@@ -233,7 +233,7 @@ void ZEOQDPolyORMAnalyzerExt::MeasureEdges() {
   lengths.mean = _Mesh->ComputeEdgeLengthStatistics(true, &lengths.smallest, &lengths.largest);
 }
 
-// So that the captures of the iso-surface are written. It needs the model for itself.
+// Runs the iso-surface to get its captures. It needs the model for itself.
 void ZEOQDPolyORMAnalyzerExt::RunIsoSurfaceForCapture() {
   _Mesh.reset();
   if (!_Inputs.surface) return;

@@ -15,9 +15,9 @@
 
 namespace {
 
-constexpr double Rounding = 1e-9;  // Of the length of bars.
+constexpr double Rounding = 1e-9;  // relative to the length of bars
 
-// The end of a bar that lies outside of the group.
+// Returns the end of a bar that lies outside the group.
 const ZEOQDPolyORMNode* GetFarEnd(const ZEOQDPolyORMEdge& edge, const std::vector<ZEOQDPolyORMNode*>& group) {
   return edge.GetNode(std::ranges::count(group, edge.GetNode(1)) > 0 ? 2 : 1);
 }
@@ -77,7 +77,7 @@ HRESULT ZEOQDPolyORMDetailFinder::Run(double& width) {
   return S_OK;
 }
 
-// Nodes in the matter with a cut bar, inside the model or at its border.
+// Finds the nodes in the matter that have a cut bar, inside the model and at its border.
 void ZEOQDPolyORMDetailFinder::ClassifyNodes() {
   _StateOf.assign(_Mesh.GetNodes().size(), Other);
   _IsBorderEdge.assign(_Mesh.GetEdges().size() + 1, 0);
@@ -117,7 +117,7 @@ void ZEOQDPolyORMDetailFinder::RunRing(int nbNodes) {
   }
 }
 
-// Each combination once: a candidate that was tried is passed over by those behind it.
+// Tries each combination once: a candidate that was tried is skipped by the later ones.
 void ZEOQDPolyORMDetailFinder::GenerateGroupOfNodes(Group& group, const Group& candidates, std::size_t nbNodes) {
   Group tried;
   for (ZEOQDPolyORMNode* candidate : candidates) {
@@ -198,7 +198,7 @@ void ZEOQDPolyORMDetailFinder::MeasureTopologicalDetail(const Group& group, bool
   }
 }
 
-// Inside the model: a ring of cut bars that fits between the two parts of matter.
+// Inside the model, an arm has a ring of cut bars whose number fits the two parts of matter.
 
 bool ZEOQDPolyORMDetailFinder::IsTunnel(const std::vector<Edges>& uncut, const Edges& cut) const {
   const auto [smaller, larger] = std::minmax({uncut[0].size(), uncut[1].size()});
@@ -206,7 +206,8 @@ bool ZEOQDPolyORMDetailFinder::IsTunnel(const std::vector<Edges>& uncut, const E
   return !(ring > 3 * smaller && ring < 2 * larger) && !(smaller <= 4 && larger > 4 * smaller);
 }
 
-// The smaller side of the box around the iso-nodes, seen along the arm. Below 0 when they coincide.
+// Returns the smaller side of the bounding box of the iso-nodes, seen along the arm, or a negative value if they
+// coincide.
 double ZEOQDPolyORMDetailFinder::ComputeInnerTunnelWidth(const Group& group, const std::vector<Edges>& uncut,
                                                          const Edges& cut) const {
   ZEOMathPoint centre;
@@ -225,7 +226,7 @@ double ZEOQDPolyORMDetailFinder::ComputeInnerTunnelWidth(const Group& group, con
   return std::min(corners[1].DistanceTo(corners[2]), corners[1].DistanceTo(corners[4]));
 }
 
-// At the border: two cuts on opposite sides of the nodes.
+// At the border, an arm has two cuts on opposite sides of the nodes.
 
 bool ZEOQDPolyORMDetailFinder::IsBorderTunnel(const Group& group, const std::vector<Edges>& uncut,
                                               const std::vector<Edges>& cut) {
@@ -233,7 +234,7 @@ bool ZEOQDPolyORMDetailFinder::IsBorderTunnel(const Group& group, const std::vec
   const auto [smaller, larger] = std::minmax({uncut[0].size(), uncut[1].size()});
   if (larger <= 2 * smaller) return true;
   const std::vector<Edges>& compared = _Rules.comparesCuts ? cut : uncut;
-  // Bars that lie evenly around the node lead nowhere, whatever rounding leaves of their sum.
+  // Bars that lie evenly around the node have no direction, whatever rounding leaves of their sum.
   const auto getDirection = [&](const Edges& edges) {
     const ZEOMathVector way = group[0]->GetPosition() - GetMean(edges, [&](const ZEOQDPolyORMEdge& edge) {
                                 return GetFarEnd(edge, group)->GetPosition();
@@ -245,10 +246,10 @@ bool ZEOQDPolyORMDetailFinder::IsBorderTunnel(const Group& group, const std::vec
 
 bool ZEOQDPolyORMDetailFinder::HasOppositeCuts(const ZEOQDPolyORMNode& first, const ZEOQDPolyORMNode& second,
                                                const std::vector<Edges>& cut) const {
-  // Each cut belongs to one of the nodes.
+  // Each cut must belong to one of the nodes.
   const bool isTurned = !cut[0][0]->HasNode(&first);
   const ZEOQDPolyORMNode* owners[] = {isTurned ? &second : &first, isTurned ? &first : &second};
-  // What is left of the cross product of parallel bars points to no side.
+  // Parallel bars point to no side, whatever rounding leaves of their cross product.
   const ZEOMathVector along = second.GetPosition() - first.GetPosition();
   std::vector<ZEOMathVector> sides;
   for (int k = 0; k < 2; ++k) {
@@ -263,7 +264,7 @@ bool ZEOQDPolyORMDetailFinder::HasOppositeCuts(const ZEOQDPolyORMNode& first, co
   });
 }
 
-// With a third node, which two bars of one part lead to, both cuts may become one.
+// Returns whether both cuts become one when a third node is added, to which two bars of one part lead.
 bool ZEOQDPolyORMDetailFinder::IsClosedBeside(const Group& group, const std::vector<Edges>& uncut,
                                               const std::vector<Edges>& cut) {
   for (const Edges& edges : uncut) {
@@ -314,7 +315,7 @@ void ZEOQDPolyORMDetailFinder::CaptureNodesWithArm() const {
                                                         MakeBodyOfNodes(_NodesWithArm).Get());
 }
 
-// While debugging: the nodes of every detail, and the bars around the one that is asked for.
+// For debugging: saves the nodes of every detail, and the bars around the one in `capturedDetail`.
 void ZEOQDPolyORMDetailFinder::CaptureEdgeGroups(const Group& group, bool atBorder, int ring,
                                                  const std::vector<Edges>& uncut, const std::vector<Edges>& cut) const {
   const char* folder = ZEOQDPolyVariables::OrmModel_FolderToCaptureIsoSurface;

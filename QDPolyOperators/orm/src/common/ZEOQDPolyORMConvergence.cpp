@@ -10,9 +10,9 @@
 #include "orm/ZEOQDPolyORMOperatorsTopExt.h"
 #include "orm/src/OrmTraces.h"
 
-// What ties the result to the origin body.
+// Links between the result and the origin body.
 
-// A place on the origin body, with its distance; none at first.
+// A point on the origin body with its distance, which is infinite until one is found.
 struct ZEOQDPolyORMOperatorsTopExt::Place {
   ZEOMathPoint point;
   double distance = std::numeric_limits<double>::infinity();
@@ -34,8 +34,8 @@ struct ZEOQDPolyORMOperatorsTopExt::Place {
 
 struct ZEOQDPolyORMOperatorsTopExt::Targets {
   ZEOListPtrZEOCell cells;
-  std::vector<ZEOIPQDDistancePointBody*> toCells;   // With the merged faces around each.
-  std::vector<ZEOIPQDDistancePointBody*> toGroups;  // With all merged faces, for places farther away.
+  std::vector<ZEOIPQDDistancePointBody*> toCells;   // each cell with the merged faces around it
+  std::vector<ZEOIPQDDistancePointBody*> toGroups;  // all merged faces of a group, for points farther away
 };
 
 ZEOIPQDDistancePointBody* ZEOQDPolyORMOperatorsTopExt::GetDistance(Distances& distances, const void* key,
@@ -124,7 +124,7 @@ HRESULT ZEOQDPolyORMOperatorsTopExt::ProjectIsoNode(ZEOQDPolyORMIsoNode& isoNode
       return node->GetPosition().SquareDistanceTo(point) < _Tolerance.SquareResolutionForLengthTest();
     });
   };
-  // Moves to the place, or stays; what was moved farther than that goes back.
+  // Moves the iso-node to the point unless it `stays`. One that stays is moved back onto its bar if `goesBack` is set.
   const auto settle = [&](const Place& place, bool stays, bool goesBack) {
     if (!stays) {
       isoNode.SetPosition(place.point);
@@ -172,14 +172,14 @@ bool CompareAxis(const ZEOSurface& first, const ZEOSurface& second) {
          isSame(a.GetSecondDirection(), b.GetSecondDirection()) && isSame(a.GetThirdDirection(), b.GetThirdDirection());
 }
 
-// The exact surface on which a face lies, or null.
+// Returns the exact surface on which a face lies, or null.
 ZEOSurface* GetExactSurface(const ZEOCell& face) {
   ZEOGeometry* geometry = face.GetGeometry();
   if (const auto* polyhedral = ZEOKVXCast<ZEOGeoPolySurface>(geometry)) geometry = polyhedral->GetReferenceSurface();
   return ZEOKVXCast<ZEOSurface>(geometry);
 }
 
-// Puts the mesh of a face on an exact surface. The curves of its edges name the new geometry then.
+// Puts the mesh of a face onto an exact surface. The curves of its edges then refer to the new geometry.
 void SetReferenceSurface(ZEOGeoPolyFactory& factory, ZEOFace& face, ZEOSurface& reference) {
   short orientation = 1;
   ZEOGeoPolySurface* former = face.GetPolySurface(&orientation);

@@ -3,7 +3,7 @@
 #include <map>
 #include <vector>
 
-// Numbers the keys that occur, from 1, so that triangles and faces carry one int.
+// Numbers the keys that occur, from 1, so that triangles and faces only store an int.
 template <class Key>
 class ZEOQDPolyORMKeyTable {
  public:
@@ -13,7 +13,7 @@ class ZEOQDPolyORMKeyTable {
     if (isNew) _Keys.push_back(key);
     return _Last = entry->second;
   }
-  // 0 stands for a face without key.
+  // The number 0 stands for a face without key.
   const Key& Get(int number) const {
     static const Key none{};
     return number > 0 ? _Keys[number - 1] : none;
@@ -23,5 +23,5 @@ class ZEOQDPolyORMKeyTable {
  private:
   std::vector<Key> _Keys;
   std::map<Key, int> _NumberOf;
-  int _Last = 0;  // Many triangles with one key follow each other.
+  int _Last = 0;  // many consecutive triangles have the same key
 };

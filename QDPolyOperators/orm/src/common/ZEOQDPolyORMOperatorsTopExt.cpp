@@ -27,7 +27,7 @@ ZEOListPtrZEOIKVXObject ToObjects(const List& list) {
 // Options in records
 
 void ZEOQDPolyORMOptions::DescribeBlock(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOrmModel>& model) {
-  // This version counts for the block alone; that of the record, for the fields around it.
+  // This version is that of the block only. The version of the record applies to the fields around it.
   _version = record.IsReading() ? 0 : 6;
   record.Short("iORMVersion", _version);
   record.Require(_version >= 1 && _version <= 6);
@@ -54,7 +54,7 @@ void ZEOQDPolyORMOptions::DescribeBlock(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOr
     record.UnsignedLong("", nbFaces);
     _groupSizes.Append(nbFaces);
   }
-  // Densities of nodes stand in the model.
+  // The densities of nodes are stored in the model.
   int nbNodesWithDensity = 0;
   record.UnsignedLong("NbNodesWithDensitySet", nbNodesWithDensity);
   if (nbNodesWithDensity != 0) {
@@ -76,7 +76,7 @@ void ZEOQDPolyORMOptions::DescribeBlock(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOr
 
 HRESULT ZEOQDPolyORMOptions::TakeInputs(const ZEOQDPolyTopLoader& loader, ZEOListPtrZEOIKVXObject& left) {
   const ZEOListPtrZEOIKVXObject& further = loader.GetFurtherInputs();
-  int position = _version >= 4 ? 1 : 0;  // Behind the anchor point.
+  int position = _version >= 4 ? 1 : 0;  // skips the anchor point
   if (_nbBodies < 0 || _nbBodies > 1 || position > further.Size()) return E_FAIL;
   if (_nbBodies == 1) originBodies.Append(loader.GetReadInput<ZEOBody>(1));
   if (originBodies.Locate(nullptr)) return E_FAIL;
@@ -188,7 +188,7 @@ void ZEOQDPolyORMOperatorsTopExt::CaptureFactory() const {
 HRESULT ZEOQDPolyORMOperatorsTopExt::CreateAndInitializePolyOrmMesh(const ZEOListPtrZEOCell* volumesToOptimize,
                                                                     const ZEOQDPolyORMSurfaceNeeds* needs) {
   if (_Mesh) return S_OK;
-  // A frozen volume freezes its faces.
+  // The faces of a frozen volume are frozen, too.
   ZEOListPtrZEOCell frozen = _Common.originCells;
   for (const ZEOCell* cell : _Common.originCells) {
     if (cell && cell->GetDimension() == 3) frozen.Append(cell->GetCells(2));

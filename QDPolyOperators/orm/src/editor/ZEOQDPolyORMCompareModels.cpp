@@ -77,7 +77,7 @@ class Comparison {
     return _Result.HasElementDensities() == _Reference.HasElementDensities();
   }
 
-  // Gets the tags of a kind, and the one or two lists that each leads to.
+  // Compares the tags of one kind, and the one or two lists to which each tag leads.
   template <class GetTags, class GetLinks>
   bool AreTagsEqual(const char* kindOfTags, const char* kindOfLinks, GetTags getTags, GetLinks getLinks) const {
     ZEORawCollint tags, expected;

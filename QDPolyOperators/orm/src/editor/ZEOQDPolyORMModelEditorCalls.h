@@ -3,7 +3,7 @@
 #include "ZEOQDPolyORMModelEditorGeoExt.h"
 #include "public/ZEOQDPolyORMModelEditorGeoOper.h"
 
-// What the sources of the editor's calls share.
+// Helpers for the sources of the editor's calls.
 namespace ORMModelEditor {
 
 using Extension = ZEOQDPolyORMModelEditorGeoExt;
@@ -12,7 +12,7 @@ using Mesh = ZEOQDPolyORMMesh;
 using Node = ZEOQDPolyORMNode;
 using Element = ZEOQDPolyORMElement;
 
-// Every call goes on with the mesh, with one of its nodes or with one of its elements, when there is one.
+// These pass on the mesh, one of its nodes or one of its elements to `call`. They return E_FAIL if it doesn't exist.
 template <class Call>
 HRESULT OnMesh(Mesh* mesh, Call call) {
   return mesh ? call(*mesh) : E_FAIL;

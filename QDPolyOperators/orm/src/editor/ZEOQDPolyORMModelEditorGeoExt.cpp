@@ -159,7 +159,7 @@ void ZEOQDPolyORMModelEditorInput::DescribeRecord(ZEOQDPolyRecord& record) {
     if (*field == 'r') record.Double("", real);
     if (*field == 'p') record.Point("", point);
     if (*field == 'b' || *field == 'o') {
-      // Former records always keep the densities of the elements.
+      // Older records always keep the densities of elements.
       const bool isLater = type == ComputeNodesDensity && flag == flags + 2;
       if (isLater && record.IsReading()) *flag = true;
       record.Boolean("", *flag++, isLater ? 2 : 1);

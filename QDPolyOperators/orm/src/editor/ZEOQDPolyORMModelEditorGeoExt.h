@@ -9,7 +9,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopData.h"
 #include "orm/ZEOQDPolyORMMesh.h"
 
-// One call of the editor, as its record holds it. What a type uses stands in the table of the source.
+// A call of the editor, as it is recorded. The table in the source shows which fields each type uses.
 struct ZEOQDPolyORMModelEditorInput {
   enum Type {
     ComputeNodesDensity = 0,
@@ -26,7 +26,7 @@ struct ZEOQDPolyORMModelEditorInput {
     GetElementsAroundIsoValue = 11,
     KeepOnlyElements = 12,
     GetInternalElements = 13,
-    SubdivideListOfTetra = 14,  // In old records alone.
+    SubdivideListOfTetra = 14,  // only in old records
     SetElementFacetTag = 15,
     SetElementBarTags = 16,
     ComputeSumVolumePonderatedByDensity = 17,
@@ -51,7 +51,7 @@ struct ZEOQDPolyORMModelEditorInput {
   void Dump(ZEOKVXOutput& out) const;
 };
 
-// What the editor keeps beside its model, and the measures that searches repeat.
+// The data of the editor beside its model, and the measures that searches repeat.
 class ZEOQDPolyORMModelEditorGeoExt : public ZEOQDPolyOperGeoExt {
  public:
   using Input = ZEOQDPolyORMModelEditorInput;
@@ -60,19 +60,19 @@ class ZEOQDPolyORMModelEditorGeoExt : public ZEOQDPolyOperGeoExt {
     ZEOGeoFactory* factory = nullptr;
     ZEORef<ZEOKVXOrmModel> model;
     bool isDuplicating = false;
-    std::vector<Input> inputs;  // The calls since the last run.
+    std::vector<Input> inputs;  // the calls since the last run
     ZEOTopData topData;
 
     void DescribeRecord(ZEOQDPolyRecord& record);
   };
 
-  // What the calls since the last run have led to.
+  // The state after the calls since the last run.
   struct Edition {
     bool isPrepared = false;
-    std::unique_ptr<ZEOQDPolyORMMesh> mesh;  // Null after a failure, which isn't tried again before the run.
-    std::optional<std::map<int, ZEORawCollint>> newElements;  // After a conversion, by what they replace.
+    std::unique_ptr<ZEOQDPolyORMMesh> mesh;                   // null after a failure; not made again before the run
+    std::optional<std::map<int, ZEORawCollint>> newElements;  // after a conversion, by the element that they replace
     std::optional<ZEORawCollint> elementsToKeep;
-    bool keepsFrozen = false;  // Those that were frozen when this was asked for first.
+    bool keepsFrozen = false;  // also keeps elements that were frozen when this was first requested
     bool dropsElementDensities = false;
   };
 
@@ -82,15 +82,15 @@ class ZEOQDPolyORMModelEditorGeoExt : public ZEOQDPolyOperGeoExt {
 
   ZEOKVXOrmModel& GetModel() const { return *_Options.model; }
   ZEOKVXOrmModel* GetResultModel() const { return _ResultModel.Get(); }
-  // Before it is prepared the model itself can be asked, unless somebody else works on it.
+  // As long as it isn't prepared, the model itself can be read, unless somebody else works on it.
   bool IsPrepared() const { return _Edition.isPrepared; }
   Edition& GetEdition() { return _Edition; }
-  // Makes the mesh when there is none; null when that fails.
+  // Returns the mesh, which is made if there is none yet. Returns null if that fails.
   ZEOQDPolyORMMesh* GetMesh();
-  // The same for a call that is recorded.
+  // Records a call, and returns the mesh for it like `GetMesh`.
   ZEOQDPolyORMMesh* Begin(const Input& input);
 
-  // Volumes and areas of the mesh, which must be prepared. Tags to optimise may be null.
+  // Volumes and areas of the mesh, which must be prepared. `tags`, the volumes to optimise, may be null.
   HRESULT ComputeVolumeAtIsoValue(double iso, const ZEORawCollint* tags, double& volume) const;
   HRESULT GetLowerAndUpperBoundOfVolume(const ZEORawCollint* tags, double& lowest, double& highest) const;
   HRESULT ComputeIsoValueForAimedVolume(double aimed, const ZEORawCollint* tags, double& iso, double& reached) const;
@@ -109,14 +109,15 @@ class ZEOQDPolyORMModelEditorGeoExt : public ZEOQDPolyOperGeoExt {
  private:
   HRESULT WriteModel(ZEOKVXOrmModel& target);
   ZEOKVXOrmModel* GetOutputModel() const { return _Options.isDuplicating ? _ResultModel.Get() : &GetModel(); }
-  // Has the mesh that dimension, and no elements that must be converted first?
+  // Returns whether the mesh has this dimension, and no elements that must be converted first.
   bool IsMeasurable(int dimension) const;
 
   Options _Options;
   Edition _Edition;
   std::size_t _NbInputsToSave;
-  ZEORef<ZEOKVXOrmModel> _ResultModel;  // In duplicate mode, of the last run.
+  ZEORef<ZEOKVXOrmModel> _ResultModel;  // of the last run in duplicate mode
 };
 
-// Whether two models hold the same to the last bit. Nodes may stand in another order. Tells the first difference.
+// Returns whether two models have the same contents, to the last bit. Only the order of the nodes may differ. Writes
+// the first difference to `out`.
 bool ZEOQDPolyORMCompareModels(const ZEOKVXOrmModel& result, const ZEOKVXOrmModel& reference, ZEOKVXOutput& out);

@@ -7,7 +7,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/src/OrmTraces.h"
 
-// How the editor is made and loaded. Its calls stand in …Nodes, …Elements, …Selections and …Measures.
+// Creates and loads the editor. Its calls are in …Nodes, …Elements, …Selections and …Measures.
 
 using Input = ZEOQDPolyORMModelEditorInput;
 
@@ -65,7 +65,7 @@ HRESULT Replay(const Input& input, ZEOPolyhedralORMModelEditor& editor) {
     case Input::ConvertHybridElements:
       return editor.ConvertHybridElements();
     case Input::InitializeOrmMesh:
-      return editor.GetNodeTags(1, ids);  // Any call that needs the mesh.
+      return editor.GetNodeTags(1, ids);  // stands for any call that needs the mesh
     case Input::GetElementsAroundIsoValue:
       return editor.GetElementsAroundIsoValue(input.single, numbers[0], ids);
     case Input::KeepOnlyElements:
@@ -109,7 +109,7 @@ HRESULT Replay(const Input& input, ZEOPolyhedralORMModelEditor& editor) {
 
 }  // namespace
 
-// Replays are never scaled: outputs must be the same to the last bit.
+// Replays are never scaled, as their output must be the same to the last bit.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyORMModelEditor(ZEOKVXStream& stream, short, short version) {
   const ZEOKVXTQBScaleManager unscaled(1.0);
   ZEOQDPolyRecord record(stream, version, unscaled);

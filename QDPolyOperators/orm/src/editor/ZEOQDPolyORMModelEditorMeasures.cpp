@@ -9,7 +9,7 @@
 
 namespace {
 
-// Frozen elements are full whatever the iso-value is, and so are those of volumes that are not to be optimised.
+// Elements that are full at any iso-value: frozen ones, and those of volumes that aren't optimised.
 class FullElements {
  public:
   explicit FullElements(const ZEORawCollint* tagsToOptimize) : _HasTags(tagsToOptimize != nullptr) {
@@ -25,7 +25,7 @@ class FullElements {
   bool _HasTags;
 };
 
-// Where the density, linear between the nodes, is at least the iso-value.
+// Returns the area in which the density, linear between the nodes, is at least the iso-value.
 double GetAreaAbove(const ZEOQDPolyORMElement& triangle, double iso) {
   const auto nodes = triangle.GetNodes();
   const auto isAbove = [&](const ZEOQDPolyORMNode* node) { return node->GetDensity() >= iso; };
@@ -42,7 +42,8 @@ double GetAreaAbove(const ZEOQDPolyORMElement& triangle, double iso) {
   return triangle.GetMeasure() * (nbAbove == 1 ? part : 1.0 - part);
 }
 
-// Bisection between 0 and 1 with nine measures. The measure falls with rising iso-values, or it rises.
+// Finds the iso-value for a measure by bisection between 0 and 1, with nine measurements. `falls` tells whether the
+// measure falls when the iso-value rises.
 template <class Measure>
 HRESULT FindIsoValue(double aimed, bool falls, const char* current, const char* aim, Measure measure, double& iso,
                      double& reached) {
@@ -123,7 +124,7 @@ HRESULT ZEOQDPolyORMModelEditorGeoExt::ComputeAreaAtIsoValue(double iso, bool ab
   area = 0.0;
   if (!IsMeasurable(2)) return E_FAIL;
   for (const ZEOQDPolyORMElement* element : _Edition.mesh->GetElements()) {
-    // From 0 to 1 there is everything.
+    // At 0, everything lies above the iso-value, and at 1 nothing.
     const double whole = element->GetMeasure();
     const double partAbove = iso == 0.0 ? whole : iso == 1.0 ? 0.0 : GetAreaAbove(*element, iso);
     area += element->IsFrozen() ? whole : above ? partAbove : whole - partAbove;
@@ -158,7 +159,7 @@ using namespace ORMModelEditor;
 
 namespace {
 
-// Null stands for no list.
+// Returns nothing if there is no list.
 std::optional<ZEORawCollint> GetTags(const ZEOListPtrZEOCell* cells) {
   if (!cells) return {};
   ZEORawCollint tags;

@@ -1,4 +1,4 @@
-// Calls about nodes. As long as nothing was prepared, the model itself tells what it can.
+// Calls about nodes. As long as no mesh was prepared, they read the model itself if it has the answer.
 
 #include "ZEOQDPolyORMModelEditorCalls.h"
 

@@ -1,4 +1,4 @@
-// Calls about the whole model, and which of its elements have something in common.
+// Calls about the whole model, and calls that select elements.
 
 #include <algorithm>
 

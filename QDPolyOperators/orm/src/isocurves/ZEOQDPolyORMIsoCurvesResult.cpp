@@ -10,7 +10,7 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "orm/src/OrmTraces.h"
 
-// From the body of all areas to the result, its lists and its journal.
+// Makes the result, its lists and its journal from the body of all areas.
 
 namespace {
 
@@ -104,7 +104,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportBorderCell(ZEOCell* cell, const ZEOLi
   return journal->ReportCreation(cells, cell);
 }
 
-// What stands in a journal is on the border of the origin body, or a face.
+// The journal only names faces of the origin body, and cells on its border.
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::RetrieveOriginCellsForJournal(const ZEOListPtrZEOGeometry& origins,
                                                                    ZEOListPtrZEOGeometry& cells) const {
   if (!GetOriginBody()) return S_FALSE;
@@ -124,7 +124,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::RetrieveOriginCellsForJournal(const ZEOList
   return S_OK;
 }
 
-// The border edges at the vertex; inside the body the faces.
+// Appends the border edges at the vertex or, if it lies inside the body, the faces around it.
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::AppendCellsAround(const ZEOCell& vertex, ZEOListPtrZEOGeometry& cells) const {
   const ZEOBody& body = *GetOriginBody();
   ZEOListPtrZEOCell edges;
@@ -206,8 +206,8 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportFace(ZEOFace* face) {
   return AddCanonicityToFace(face, origins);
 }
 
-// The lowest and the highest of the faces around an edge: a curve runs between them. Frozen ones only count where fewer
-// than two others meet.
+// Returns the faces with the lowest and the highest area around an edge: a curve runs between them. Frozen faces only
+// count if fewer than two others meet there.
 std::array<ZEOQDPolyORMIsoCurvesTopExt::FaceAtEdge, 2> ZEOQDPolyORMIsoCurvesTopExt::GetSides(
     const std::vector<FaceAtEdge>& around) const {
   const auto getArea = [this](const FaceAtEdge& use) { return GetKey(use.face).area; };
@@ -218,7 +218,7 @@ std::array<ZEOQDPolyORMIsoCurvesTopExt::FaceAtEdge, 2> ZEOQDPolyORMIsoCurvesTopE
   return {*lower, *higher};
 }
 
-// Notes edges of iso-curves between kept and removed areas, and reports what is new on the border of the result.
+// Collects the edges of iso-curves between kept and removed areas, and reports new edges on the border of the result.
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportInnerEdge(ZEOEdge* edge, const std::vector<FaceAtEdge>& around) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   const int nbValues = options.isoValues.Size();
@@ -255,7 +255,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ReportInnerEdge(ZEOEdge* edge, const std::v
   return S_OK;
 }
 
-// What hangs together over edges between two faces, one group after the other.
+// Groups the faces that are connected by edges with exactly two faces. The groups follow each other in the list.
 void ZEOQDPolyORMIsoCurvesTopExt::GroupFaces(const ZEOListPtrZEOFace& faces, Group& group) const {
   ZEOSetOfPtr placed;
   for (ZEOFace* seed : faces) {
@@ -307,7 +307,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ChainIsoCurveEdges() {
     Curve& curve = _Curves.emplace_back();
     if (!options.isInWireMode && !IsKept(rank) && !IsKept(rank + 1)) continue;
     const ZEOListPtrZEOEdge& edges = _EdgesOfCurve[rank - 1];
-    // Each chain is seen from the face above the iso-value, else from a frozen one.
+    // Each chain is seen from the face above the iso-value, or otherwise from a frozen one.
     for (const ZEOEdge* edge : edges) {
       const auto isBeside = [&](const FaceAtEdge& use) {
         return GetKey(use.face).area == rank + 1 || GetKey(use.face).area == FrozenArea;
@@ -323,7 +323,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::ChainIsoCurveEdges() {
 
 namespace {
 
-// Puts edges into chains, which end where they close or three edges meet.
+// Puts edges into chains, which end where they close, or where three edges meet.
 class EdgeChainer {
  public:
   EdgeChainer(const ZEOListPtrZEOEdge& edges, const std::map<const ZEOVertex*, int>& nbEdgesAt)
@@ -336,8 +336,8 @@ class EdgeChainer {
 
   bool IsPlaced(int k) const { return _IsPlaced[k]; }
 
-  // From the edge with that rank, which runs along the chain or against it. It grows at both ends by the first edge in
-  // the list that fits.
+  // Returns the chain around the edge with the rank `seed`, which runs along the chain (1) or against it. The chain is
+  // extended at both ends, each time by the first edge in the list that fits.
   std::deque<ZEOEdge*> Grow(int seed, short orientation) {
     Place(seed);
     std::deque<ZEOEdge*> chain = {_Edges[seed]};
@@ -369,7 +369,7 @@ class EdgeChainer {
     _OpenAt[_Edges[k]->GetEndVertex()].erase(k);
   }
   const ZEOVertex* EndIfCrossing(const ZEOVertex* vertex) const { return _NbEdgesAt.at(vertex) > 2 ? nullptr : vertex; }
-  // Behind the last edge when there is none.
+  // Returns a rank behind the last edge if there is none.
   int GetNext(const ZEOVertex* vertex) {
     return vertex && !_OpenAt[vertex].empty() ? *_OpenAt[vertex].begin() : _Edges.Size() + 1;
   }
@@ -380,7 +380,7 @@ class EdgeChainer {
   const ZEOListPtrZEOEdge& _Edges;
   const std::map<const ZEOVertex*, int>& _NbEdgesAt;
   std::vector<char> _IsPlaced;                        // by rank
-  std::map<const ZEOVertex*, std::set<int>> _OpenAt;  // ranks of those that are in no chain
+  std::map<const ZEOVertex*, std::set<int>> _OpenAt;  // ranks of edges that are in no chain yet
 };
 
 }  // namespace
@@ -458,7 +458,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::AddWireEdge(ZEOEdge* edge, const std::vecto
     _AreaOfBorderEdge[edge] = above.area;
     if (journal) journal->ReportCreation(origins, edge);
   }
-  // Curves may end here. A vertex on the border of the model has its origins already.
+  // Curves may end here. A vertex on the border of the model already has its origins.
   for (const ZEOVertex* vertex : {edge->GetStartVertex(), edge->GetEndVertex()}) {
     if (vertex->IsOnBorder(*_FullAreas)) continue;
     ZEOListPtrZEOGeometry& ofVertex = _OriginsOf[vertex];

@@ -7,14 +7,15 @@
 class ZEOQDPolyORMHealingObserver;
 class ZEOQDPolyORMIsoLineMesher;
 
-// The iso-curves of a surface model. The run makes a body of all areas first, and then chooses from it.
+// Computes the iso-curves of a surface model. The run first makes a body of all areas, and then selects the result from
+// it.
 class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
  public:
   struct Options {
     ZEORawColldouble isoValues;
     ZEORawCollint areasToKeep;
     bool isInWireMode = false;
-    ZEOQDPolyORMOptions common;  // Of a record.
+    ZEOQDPolyORMOptions common;  // of a record
     ZEORef<ZEOKVXOrmModel> model;
 
     void DescribeRecord(ZEOQDPolyRecord& record) { Describe(record, common, model); }
@@ -41,15 +42,15 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
  private:
   static constexpr int FrozenArea = -1;
 
-  // What is known of a face of the body of all areas.
+  // The key of a face of the body of all areas.
   struct FaceKey {
-    int group = 0;  // Of origin faces, 0 for none.
+    int group = 0;  // group of origin faces, 0 for none
     int area = 0;
     friend auto operator<=>(const FaceKey&, const FaceKey&) = default;
   };
   struct FaceAtEdge {
     ZEOFace* face;
-    short orientation;  // Of the edge, seen from the face as it stands in its shell.
+    short orientation;  // of the edge, seen from the face as it lies in its shell
   };
   struct Group {
     ZEOListPtrZEOFace faces;
@@ -101,24 +102,24 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
 
   bool _HasRun = false;
 
-  // Of the run.
+  // The working data of the run.
   ZEOQDPolyORMKeyTable<FaceKey> _Keys;
-  ZEOMapOfIntToPtr _VertexOfMeshVertex;            // Origin vertices.
-  ZEOMapOfIntIntToPtr _EdgeOfMeshBar;              // Origin edges, by the lower and the higher mesh vertex.
-  ZEORef<ZEOPolyBody> _PolyBody, _FormerPolyBody;  // The second is what a healing replaced.
+  ZEOMapOfIntToPtr _VertexOfMeshVertex;            // origin vertices
+  ZEOMapOfIntIntToPtr _EdgeOfMeshBar;              // origin edges, by the lower and the higher mesh vertex
+  ZEORef<ZEOPolyBody> _PolyBody, _FormerPolyBody;  // the second one was replaced by a healing
   ZEOMapOfPtrToInt _KeyOfPolyFace;
-  std::map<const void*, ZEOListPtrZEOGeometry> _OriginsOf;  // Of polyhedral edges and vertices, later of cells.
-  ZEOBody* _FullAreas = nullptr;                            // Held by the run.
+  std::map<const void*, ZEOListPtrZEOGeometry> _OriginsOf;  // of polyhedral edges and vertices, later of cells
+  ZEOBody* _FullAreas = nullptr;                            // the body of all areas
   ZEOMapOfPtrToInt _KeyOfFace;
   std::map<const ZEOCell*, std::vector<FaceAtEdge>> _FacesOfEdge;
-  ZEOListPtrZEOEdge _Edges;  // Of that body, in its order.
+  ZEOListPtrZEOEdge _Edges;  // of the body of all areas, in its order
   std::map<const ZEOVertex*, int> _NbEdgesAt;
   std::vector<ZEOListPtrZEOEdge> _EdgesOfCurve;
-  std::map<const ZEOCell*, int> _AreaOfBorderEdge;  // In wire mode.
+  std::map<const ZEOCell*, int> _AreaOfBorderEdge;  // in wire mode
   ZEOQDPolyOrientedCells _WireEdges;
 
-  // For the questions afterwards.
-  std::vector<Group> _Areas;  // The last one is that of the frozen elements.
+  // For questions after the run.
+  std::vector<Group> _Areas;  // the last one is that of the frozen elements
   std::vector<Curve> _Curves;
   std::vector<ZEOListPtrZEOWire> _WiresOfCurve, _WiresOfArea;
 };

@@ -37,7 +37,7 @@ std::vector<int> ZEOQDPolyORMIsoLineMesher::GetMeshVerticesOf(ZEOQDPolyORMEdge& 
   return vertices;
 }
 
-// Corner, then what lies inside the bar behind it, and so on.
+// Lists each corner, followed by the iso-nodes inside the bar that begins there.
 HRESULT ZEOQDPolyORMIsoLineMesher::GetBoundaryVertices(const ZEOQDPolyORMElement& element, Polygon& border) const {
   ZEOColl<ZEOQDPolyORMIsoNode*> isoNodes;
   for (int side = 0; side < 3; ++side) {
@@ -92,8 +92,8 @@ HRESULT ZEOQDPolyORMIsoLineMesher::TriangulateByIsoValues(const ZEOQDPolyORMElem
   return S_OK;
 }
 
-// It belongs below the value where some density around it does, else above. All triangles that hang together there have
-// one answer.
+// The triangle belongs to the area below the iso-value if some density around it is lower, otherwise to the area above.
+// All connected triangles with this density get the same area.
 int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& element, int rank) {
   int area = 0;
   if (_AreaOfPlateau.Locate(&element, area)) return area;
@@ -123,9 +123,10 @@ int ZEOQDPolyORMIsoLineMesher::GetAreaOfPlateau(const ZEOQDPolyORMElement& eleme
   return area;
 }
 
-// Cuts off the corner with the shortest diagonal, again and again. Three points on one side of the triangle make none.
+// Divides a polygon by repeatedly cutting off the corner with the shortest diagonal. Three points on one side of the
+// triangle don't form a part.
 void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon&& polygon, int area, const ZEOQDPolyORMElement& element) {
-  // So that all triangles of a shell look one way.
+  // All triangles of a shell have to face one way.
   if (element.GetSense() < 0) std::ranges::reverse(polygon);
   const auto add = [&](const Point& a, const Point& b, const Point& c) {
     _Triangles.push_back(
@@ -139,7 +140,7 @@ void ZEOQDPolyORMIsoLineMesher::AddPolygon(Polygon&& polygon, int area, const ZE
     double shortest = std::numeric_limits<double>::max();
     for (std::size_t k = 0; k < count; ++k) {
       const Point &before = polygon[(k + count - 1) % count], &after = polygon[(k + 1) % count];
-      // What is left must not lie on one side either.
+      // The remaining points mustn't lie on one side either.
       int sidesOfOthers = -1;
       for (std::size_t other = 0; other < count; ++other) sidesOfOthers &= other == k ? -1 : polygon[other].sides;
       if ((before.sides & polygon[k].sides & after.sides) != 0 || sidesOfOthers != 0) continue;

@@ -2,7 +2,7 @@
 
 #include "orm/src/common/ZEOQDPolyORMKeyTable.h"
 
-// What lies on the sides of the faces of an iso-surface, and what kind of face that makes.
+// The volumes on both sides of the faces of an iso-surface, and the types of faces that they determine.
 
 // A volume tag is 6 * the group of origin volumes + one of these.
 enum ZEOORMVolumeType {
@@ -26,11 +26,12 @@ enum ZEOORMFaceType {
   ZEOORMFrozenInFrozen = 8
 };
 
-// All that is known of a face. The normals of its triangles point from the first volume to the second.
+// Everything that is known of a face. The normals of its triangles point from the volume `behind` to the volume
+// `front`.
 struct ZEOQDPolyORMFaceKey {
-  int group = 0;  // Of the origin faces on which it lies, 0 for none.
+  int group = 0;  // group of the origin faces on which it lies, 0 for none
   int type = ZEOORMUnknownFace;
-  int behind = 0, front = 0;  // Volume tags; 0 for what closes a hole.
+  int behind = 0, front = 0;  // volume tags; 0 for a face that closes a hole
 
   ZEOQDPolyORMFaceKey GetTurned() const { return {group, type, front, behind}; }
   friend auto operator<=>(const ZEOQDPolyORMFaceKey&, const ZEOQDPolyORMFaceKey&) = default;
@@ -38,7 +39,7 @@ struct ZEOQDPolyORMFaceKey {
 
 using ZEOQDPolyORMFaceKeys = ZEOQDPolyORMKeyTable<ZEOQDPolyORMFaceKey>;
 
-// The type of a face between two volumes of these types.
+// Returns the type of a face between two volumes of these types.
 int ZEOQDPolyORMGetFaceType(int first, int second);
-// Of several types that a face could have, the one with the lowest rank wins.
+// Returns the rank of a face type. If a face could have several types, it gets the one with the lowest rank.
 int ZEOQDPolyORMGetPriorityOfType(int faceType);

@@ -65,7 +65,7 @@ ZEORef<ZEOPolyCompactMeshConst> ZEOQDPolyORMIsoMesher::MakeMesh() {
                             : ZEOQDPolyORMMakeMesh(std::move(_Positions), _Triangles);
 }
 
-// Volumes that are in no group get one when they are met first.
+// Volumes without a group get one when they first occur.
 int ZEOQDPolyORMIsoMesher::GetVolumeIndex(int tag) {
   if (tag == 0) return 0;
   int group = 0;
@@ -84,8 +84,8 @@ HRESULT ZEOQDPolyORMIsoMesher::GenerateIsoSurface(Element& element) {
   return _Settings.boundaryMode == 0 && element.IsNormal() ? AddIsoSurface(element) : S_OK;
 }
 
-// Facets. One of two neighbours makes what stands between them: the one that is not normal, the frozen one, and among
-// equals that of the later group.
+// Facets. Of two neighbours, one makes the face between them: the one that isn't normal, the frozen one, and among
+// equals the one of the later group.
 
 HRESULT ZEOQDPolyORMIsoMesher::AddFacet(Element& element, int facet) {
   if (element.IsFacetInside(facet)) return S_OK;
@@ -124,7 +124,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddBorder(Element& element, int facet, const Elem
   return AddPieces(pieces, tag, &sides, &sides, false);
 }
 
-// The same for one of a normal element without tags.
+// Adds a border facet of a normal element without tags.
 void ZEOQDPolyORMIsoMesher::AddPlainFacet(const ZEOQDPolyORMPlainCuts::Facet& facet) {
   const Sides ofDense = {ZEOORMBorderDesign, ZEOORMInside, ZEOORMOutsideDesignSpace};
   const Sides ofLight = {ZEOORMBorderOfVoid, ZEOORMOutside, ZEOORMOutsideDesignSpace};
@@ -161,7 +161,7 @@ int ZEOQDPolyORMIsoMesher::GetTagOfInternalFace(const Element& element, int face
       GetVolumeIndex(element) == GetVolumeIndex(neighbour)) {
     return 0;
   }
-  // The tag may stand at one of the two elements only.
+  // Only one of the two elements may have the tag.
   int tag = element.GetFacetTag(facet);
   for (int other = 0; other < 4 && tag == 0; ++other) {
     if (neighbour.GetNeighbour(other) == &element) tag = neighbour.GetFacetTag(other);
@@ -259,8 +259,8 @@ ZEOQDPolyORMIsoMesher::Pieces ZEOQDPolyORMIsoMesher::CutFacet(Element& element, 
     const bool isFlat = isAtIso(0) && isAtIso(1) && isAtIso(2);
     return GetWholeFacet(element, facet, isFlat ? isFlatOneDense : nbDense == 3);
   }
-  // The node that is alone on its side, and the iso-nodes on its two bars. Bars without normal element have none; then
-  // the parts have nothing to tell apart.
+  // The node that is alone on its side, and the iso-nodes on its two bars. Bars without a normal element have none. The
+  // parts then needn't be distinguished.
   const int lone = std::find(isDense, isDense + 3, nbDense == 1) - isDense;
   Vertex *corner = getNode(lone), *next = getNode(lone + 1), *last = getNode(lone + 2);
   Vertex* first = GetIsoVertex(element, corners[lone], corners[(lone + 1) % 3]);
@@ -282,7 +282,7 @@ ZEOQDPolyORMIsoMesher::Vertex* ZEOQDPolyORMIsoMesher::GetIsoVertex(Element& elem
   return node ? node : isoNode;
 }
 
-// Its normals point from the dense side to the other one.
+// The normals point from the dense side to the other one.
 HRESULT ZEOQDPolyORMIsoMesher::AddIsoSurface(Element& element) {
   unsigned int areDense = 0;
   for (int k = 0; k < 4; ++k) areDense |= IsDense(*element.GetNodes()[k]) << k;
@@ -298,7 +298,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddIsoSurface(Element& element) {
   if (std::ranges::any_of(vertices, &ZEOQDPolyORMVertex::IsIsoNode) || !isOneDense) {
     return AddPolygon(vertices, 0, sides, Shorter);
   }
-  // It lies on a facet: only between two normal elements, and unless something else stands there.
+  // The surface lies on a facet. It is only added between two normal elements, and unless there is another face.
   const int facet =
       std::ranges::find(Element::NodeOppositeToFacet, cut.bars[0][0]) - Element::NodeOppositeToFacet.begin();
   const Element* neighbour = element.GetNeighbour(facet);
@@ -325,7 +325,8 @@ HRESULT ZEOQDPolyORMIsoMesher::AddPieces(const PiecesOf<V>& pieces, int originTa
   return S_OK;
 }
 
-// Former versions went by the place of the quadrangle on its facet, which is (iso-node, node, node, iso-node).
+// Older versions chose it by the position of the quadrangle on its facet. The corners are (iso-node, node, node,
+// iso-node).
 ZEOQDPolyORMIsoMesher::Diagonal ZEOQDPolyORMIsoMesher::GetDiagonal(bool isDense, int corner, bool isOnBorder) const {
   if (!_Settings.hasFixedDiagonals) return WithLargerAngles;
   return isOnBorder && !(isDense && corner == 1) ? Second : First;
@@ -337,7 +338,7 @@ bool ZEOQDPolyORMIsoMesher::IsSecondDiagonal(const std::array<int, 4>& quad, Dia
   if (diagonal == Shorter) return second < first;
   if (diagonal != WithLargerAngles) return diagonal == Second;
 
-  // The smallest angle at the ends of the diagonal that begins at that corner.
+  // Returns the smallest angle at the ends of the diagonal that begins at this corner.
   const auto getSmallestAngle = [&](int corner) {
     double smallest = ZEOPI;
     for (const int end : {corner, corner + 2}) {
@@ -350,7 +351,7 @@ bool ZEOQDPolyORMIsoMesher::IsSecondDiagonal(const std::array<int, 4>& quad, Dia
   const double atFirst = getSmallestAngle(0), atSecond = getSmallestAngle(1);
   if (atFirst != atSecond) return atFirst < atSecond;
   if (first != second) return second < first;
-  // Both are as good: the one through the lowest corner, however the quadrangle is given.
+  // If both are equally good, it is the one through the lowest corner, so that the order of the corners doesn't matter.
   int lowest = 0;
   const auto coordinates = [&](int k) { return std::tuple(place(k).GetX(), place(k).GetY(), place(k).GetZ()); };
   for (int k = 1; k < 4; ++k) {
@@ -371,7 +372,7 @@ int ZEOQDPolyORMIsoMesher::GetOrCreateMeshVertex(Vertex* vertex) {
     Vertex* merged = nullptr;
     if (_MergedNodes.Locate(vertex, merged)) vertex = merged;
   }
-  // Plain cuts may have the same one.
+  // Plain cuts may have the same vertex.
   int start = -1, end = -1;
   if (!vertex->IsIsoNode()) {
     start = end = static_cast<const ZEOQDPolyORMNode*>(vertex)->GetPositionInMesh();
@@ -393,7 +394,7 @@ int ZEOQDPolyORMIsoMesher::GetOrCreateMeshVertex(Vertex* vertex) {
 
 HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::span<Vertex* const> polygon, int originTag, const Sides& sides,
                                           Diagonal diagonal) {
-  // Where vertices became one, bars vanish.
+  // Bars between merged vertices are left out.
   std::array<int, 4> corners = {};
   int size = 0;
   for (Vertex* vertex : polygon) {
@@ -416,7 +417,7 @@ HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::span<const int> plainVertices, in
   return AddPolygon(corners, static_cast<int>(plainVertices.size()), originTag, sides, diagonal);
 }
 
-// A quadrangle that is folded onto itself vanishes as a whole.
+// A quadrangle that is folded onto itself is left out as a whole.
 HRESULT ZEOQDPolyORMIsoMesher::AddPolygon(std::array<int, 4> corners, int size, int originTag, const Sides& sides,
                                           Diagonal diagonal) {
   if (size < 3 || (size == 4 && (corners[0] == corners[2] || corners[1] == corners[3]))) return S_FALSE;
@@ -456,16 +457,16 @@ HRESULT ZEOQDPolyORMIsoMesher::GetKeyOf(int originTag, const Sides& sides, int& 
   return S_OK;
 }
 
-// In a partition all faces between two volumes run the same way round, whoever made them.
+// In a partition, all faces between two volumes have the same orientation, whichever element made them.
 bool ZEOQDPolyORMIsoMesher::IsToBeTurned(const ZEOQDPolyORMFaceKey& key) const {
-  static constexpr int order[] = {5, 0, 2, 3, 1, 4};  // By volume type.
+  static constexpr int order[] = {5, 0, 2, 3, 1, 4};  // by volume type
   if (!_Settings.partitions) return false;
   const int behind = order[key.behind % 6], front = order[key.front % 6];
   return behind != front ? behind > front : key.behind < key.front;
 }
 
-// Merged iso-nodes can leave two triangles on the same three vertices. Then nothing lies between them. Those of plain
-// cuts have theirs alone.
+// Merged iso-nodes can leave two triangles on the same three vertices, with nothing between them. Triangles of plain
+// cuts aren't checked: no other triangle has the same vertices.
 
 bool ZEOQDPolyORMIsoMesher::MergeLayers(Triangle& first, Triangle& second) {
   const auto start = std::ranges::find(second.corners, first.corners[0]);
@@ -478,7 +479,7 @@ bool ZEOQDPolyORMIsoMesher::MergeLayers(Triangle& first, Triangle& second) {
     first.key = second.key = 0;
     return true;
   }
-  // One of them has the other's volume in front of it.
+  // They can only be merged if one of them has the other's volume in front of it.
   _HasDoubles = _HasDoubles || (a.front != b.behind && a.behind != b.front);
   if (a.front != b.behind && a.behind != b.front) return false;
   ZEOQDPolyORMFaceKey merged = a.front == b.behind ? ZEOQDPolyORMFaceKey{a.group, 0, a.behind, b.front}
@@ -498,7 +499,7 @@ bool ZEOQDPolyORMIsoMesher::MergeLayers(Triangle& first, Triangle& second) {
 }
 
 void ZEOQDPolyORMIsoMesher::RemoveLayers() {
-  // Triangles by their lowest vertex: chains through the list.
+  // Triangles by their lowest vertex, as chains through the list.
   std::vector<int> lastAt(_Positions.size(), -1), former(_MayBeTwice.size());
   const auto isSame = [](std::array<int, 3> a, std::array<int, 3> b) {
     std::ranges::sort(a);

@@ -6,27 +6,27 @@
 #include "ZEOQDPolyORMFaceKeys.h"
 #include "orm/ZEOQDPolyORMMesh.h"
 
-// Cuts the tetrahedra of a working mesh at an iso-value, as marching tetrahedra do, into one mesh of triangles that
-// bounds the matter: the iso-surface with what lies on the border of the model. With the partition it bounds all parts
-// of the model against each other. Every triangle has a face key.
+// Cuts the tetrahedra of a working mesh at an iso-value (marching tetrahedra). The result is one mesh of triangles that
+// bounds the matter: the iso-surface, and the matter's part of the border of the model. With `partitions`, it separates
+// all parts of the model from each other. Every triangle has a face key.
 //
-// A node is dense when its density lies above the iso-value, or below it in reverse. Where a node lies at the value, it
-// stands for the iso-nodes of its bars, and pieces without extent drop out.
+// A node is dense if its density is greater than the iso-value, or less with `reverses`. A node whose density is equal
+// to it takes the place of the iso-nodes on its bars. Pieces without extent are left out.
 class ZEOQDPolyORMIsoMesher {
  public:
   struct Settings {
     double iso = 0.0;
-    // 0 the iso-surface; else borders alone: 1 of the whole model, 2 of its normal elements, 3 of all others.
+    // 0: the iso-surface. Otherwise only borders: 1 of the whole model, 2 of its normal elements, 3 of all others.
     int boundaryMode = 0;
     bool ignoresFrozen = false, ignoresNonOptimizable = false;
     bool reverses = false;
     bool partitions = false;
-    bool hasInternalFaces = false;   // Faces between origin volumes, with the partition.
-    bool hasFixedDiagonals = false;  // As former versions divided quadrangles.
+    bool hasInternalFaces = false;   // between origin volumes; only with `partitions`
+    bool hasFixedDiagonals = false;  // divides quadrangles as older versions did
   };
-  using GroupOfTag = ZEOMapOfIntToInt;  // Of origin volumes, by the tag of the volume. Key 0 holds the next free group.
+  using GroupOfTag = ZEOMapOfIntToInt;  // of origin volumes, by tag of the volume; key 0 holds the next free group
 
-  // The table leads from nodes to the iso-nodes that took their place.
+  // `mergedNodes` leads from nodes to the iso-nodes that replaced them.
   ZEOQDPolyORMIsoMesher(const Settings& settings, ZEOQDPolyORMMesh& mesh, const ZEOMapOfPtrToPtr& mergedNodes,
                         GroupOfTag& groupOfTag, ZEOQDPolyORMFaceKeys& keys)
       : _Settings(settings),
@@ -38,15 +38,16 @@ class ZEOQDPolyORMIsoMesher {
 
   [[nodiscard]] HRESULT Run();
 
-  // Once: it takes the positions over. Null when nothing is left of the model.
+  // Returns the new mesh, or null if nothing is left of the model. Can only be called once, as it takes over the
+  // positions.
   ZEORef<ZEOPolyCompactMeshConst> MakeMesh();
-  // By the number of the triangle in that mesh.
+  // Returns the key of a triangle, given by its number in that mesh.
   int GetKey(int triangle) const { return _Triangles[triangle - 1].key; }
-  // Pairs of volume tags between which no face stands although their groups differ.
+  // Returns pairs of volume tags between which there is no face although their groups differ.
   const std::set<std::pair<int, int>>& GetOpenPairs() const { return _OpenPairs; }
-  // Two triangles have the same corners in the same order.
+  // Returns whether two triangles have the same corners in the same order.
   bool HasDoubles() const { return _HasDoubles; }
-  // 0 when the result has no such vertex.
+  // Returns 0 if the result has no such vertex.
   int GetMeshVertex(const ZEOQDPolyORMVertex* vertex) const { return _NumberOf.Get(vertex); }
 
  private:
@@ -56,14 +57,14 @@ class ZEOQDPolyORMIsoMesher {
     std::array<int, 3> corners;
     int key;
   };
-  // A part of a facet on one side of the iso-surface, in the outward order of the facet. The vertices of plain cuts are
-  // numbers.
+  // A part of a facet on one side of the iso-surface, in the outward order of the facet. Vertices of plain cuts are
+  // given by number.
   template <class V>
   struct PieceOf {
     std::array<V, 4> vertices;
     int size;
     bool isDense;
-    int corner = 0;  // Of the facet: the one that is alone on its side.
+    int corner = 0;  // corner of the facet that is alone on its side
   };
   template <class V>
   struct PiecesOf {
@@ -71,7 +72,7 @@ class ZEOQDPolyORMIsoMesher {
     int count;
   };
   using Pieces = PiecesOf<Vertex*>;
-  // What a piece is, and the volume tags behind and in front of it.
+  // The type of a face, and the volume tags behind it and in front of it.
   struct Sides {
     int type, behind, front;
   };
@@ -97,34 +98,36 @@ class ZEOQDPolyORMIsoMesher {
   HRESULT AddFaceBetweenKinds(Element& element, int facet, const Element& neighbour);
   HRESULT AddInternalFace(Element& element, int facet, const Element& neighbour);
   void NoteOpenPairs(Element& element, int facet, const Element& neighbour);
-  // Does the iso-surface run along the facet?
+  // Returns whether the iso-surface runs along the facet.
   bool IsAtIso(const Pieces& pieces) const;
-  // 0 when no face stands between these elements of one kind.
+  // Returns the tag of the face between these elements of one kind, or 0 if there is none.
   int GetTagOfInternalFace(const Element& element, int facet, const Element& neighbour);
   HRESULT AddIsoSurface(Element& element);
 
   Vertex* GetIsoVertex(Element& element, int a, int b);
-  // Is the node of the element dense that lies opposite to the facet of another one?
+  // Returns whether the node of `element` that lies opposite to this facet of `other` is dense.
   bool IsDenseBehind(const Element& other, int facet, const Element& element) const;
-  // One that lies at the iso-value all over is dense or not as a whole.
+  // Divides a facet at the iso-value. A facet that lies at the iso-value everywhere is dense or not as a whole, as
+  // `isFlatOneDense` says.
   Pieces CutFacet(Element& element, int facet, bool isFlatOneDense);
   Pieces GetWholeFacet(const Element& element, int facet, bool isDense) const;
-  // One corner is alone on its side, with vertices on the bars to the next and from the last one.
+  // Divides a facet one corner of which is alone on its side. `first` and `second` are the vertices on the bars from
+  // this corner to the next and to the last one.
   template <class V>
   static PiecesOf<V> Divide(const std::array<V, 3>& corners, int lone, bool isLoneDense, V first, V second);
-  // Pieces without sides are left out.
+  // Adds faces for the pieces. Pieces for which there are no sides are left out.
   template <class V>
   HRESULT AddPieces(const PiecesOf<V>& pieces, int originTag, const Sides* ofDense, const Sides* ofLight,
                     bool isOnBorder);
   HRESULT AddPolygon(std::span<Vertex* const> polygon, int originTag, const Sides& sides, Diagonal diagonal);
   HRESULT AddPolygon(std::span<const int> plainVertices, int originTag, const Sides& sides, Diagonal diagonal);
   HRESULT AddPolygon(std::array<int, 4> corners, int size, int originTag, const Sides& sides, Diagonal diagonal);
-  // Of a quadrangle, by the corner of its facet that isn't in it.
+  // Returns the diagonal for a quadrangle, by the corner of its facet that it doesn't contain.
   Diagonal GetDiagonal(bool isDense, int corner, bool isOnBorder) const;
   bool IsSecondDiagonal(const std::array<int, 4>& quad, Diagonal diagonal) const;
   int GetOrCreateMeshVertex(Vertex* vertex);
   int GetOrCreatePlainVertex(int plainVertex, const ZEOMathPoint& place);
-  // The key, and whether the triangle turns with it.
+  // Returns the number of the key, and whether the triangle has to be reversed for it.
   HRESULT GetKeyOf(int originTag, const Sides& sides, int& number, bool& isTurned);
   bool IsToBeTurned(const ZEOQDPolyORMFaceKey& key) const;
   void RemoveLayers();
@@ -136,11 +139,11 @@ class ZEOQDPolyORMIsoMesher {
   GroupOfTag& _GroupOfTag;
   ZEOQDPolyORMFaceKeys& _Keys;
 
-  ZEOPolyRawVector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // By number, from 1.
-  ZEOMapOfPtrToInt _NumberOf;                                    // Of nodes and other iso-nodes.
-  ZEOPolyRawVector<int> _NumberOfPlain;                          // Of the vertices of plain cuts.
+  ZEOPolyRawVector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // by number, from 1
+  ZEOMapOfPtrToInt _NumberOf;                                    // of nodes and other iso-nodes
+  ZEOPolyRawVector<int> _NumberOfPlain;                          // of the vertices of plain cuts
   ZEOPolyRawVector<Triangle> _Triangles;
-  std::vector<int> _MayBeTwice;  // Positions of triangles.
+  std::vector<int> _MayBeTwice;  // positions of triangles
   bool _HasDoubles = false;
   std::set<std::pair<int, int>> _OpenPairs;
 };

@@ -24,9 +24,9 @@ ZEOListPtrZEOQDPolyORMNode GetNodesOf(const std::vector<ZEOQDPolyORMEdge*>& edge
   return nodes;
 }
 
-// The link condition of contractions: when one vertex stands for iso-nodes around a node, no edge between it and
-// another vertex may have more than two polygons, neither on the border of the matter nor on that of the void.
-// Otherwise the surface is pinched there, and what it closes off may have no extent. All polygons that count lie in the
+// The link condition of edge contractions. When one vertex replaces several iso-nodes around a node, no edge between it
+// and another vertex may have more than two polygons, neither on the border of the matter nor on that of the void.
+// Otherwise the surface is pinched there, and may close off parts without extent. All polygons that count lie in the
 // elements around the node.
 class LinkCondition {
  public:
@@ -36,13 +36,13 @@ class LinkCondition {
   bool IsMet() const { return _IsMet; }
 
   void AddElement(const ZEOQDPolyORMElement& element) {
-    int nodes[2][4], count[2] = {};  // By side.
+    int nodes[2][4], count[2] = {};  // by side
     for (int k = 0; k < 4; ++k) {
       const bool side = IsDense(*element.GetNodes()[k]);
       nodes[side][count[side]++] = k;
     }
     if (count[0] == 0 || count[1] == 0) return;
-    const int* own = nodes[count[0] != 1];  // One alone, or two.
+    const int* own = nodes[count[0] != 1];  // a single one, or two
     const int* others = nodes[count[0] == 1];
     Polygon cut = {GetVertex(element, own[0], others[0]), GetVertex(element, own[0], others[1])};
     if (count[0] == 2) {
@@ -58,7 +58,7 @@ class LinkCondition {
   }
 
  private:
-  using Vertex = const void;  // A node, an iso-node, or the bar on which one will lie that nobody has asked for yet.
+  using Vertex = const void;  // a node, an iso-node, or a bar whose iso-node isn't computed yet
   using Polygon = std::vector<Vertex*>;
 
   bool IsDense(const ZEOQDPolyORMNode& node) const {
@@ -70,7 +70,7 @@ class LinkCondition {
     return bar->GetIsoNode() ? static_cast<Vertex*>(bar->GetIsoNode()) : bar;
   }
 
-  // The two parts of a facet that is cut.
+  // Adds the two parts of a facet that is cut.
   void AddBorder(const ZEOQDPolyORMElement& element, std::array<int, 3> facet) {
     const auto isDense = [&](int k) { return IsDense(*element.GetNodes()[k]); };
     const auto nbDense = std::ranges::count_if(facet, isDense);
@@ -82,7 +82,7 @@ class LinkCondition {
     AddPolygon({first, element.GetNodes()[next], element.GetNodes()[last], second}, isDense(next));
   }
 
-  // What is left of it after the contraction.
+  // Adds what is left of the polygon after the contraction.
   void AddPolygon(Polygon polygon, bool side) {
     polygon.erase(std::unique(polygon.begin(), polygon.end()), polygon.end());
     if (polygon.front() == polygon.back()) polygon.pop_back();
@@ -100,7 +100,7 @@ class LinkCondition {
   Vertex* const _Merged;
   const double _Iso;
   const bool _Reverses;
-  std::map<Vertex*, int> _NbPolygons[2];  // At the edges to these vertices, in the void and in the matter.
+  std::map<Vertex*, int> _NbPolygons[2];  // at the edges to these vertices, in the void and in the matter
   bool _IsMet = true;
 };
 
@@ -169,7 +169,7 @@ void ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesAroundNode(ZEOQDPolyORMNode& node, 
     }
     return;
   }
-  // Several sheets pass the node: they keep apart.
+  // Several sheets pass the node, and must stay apart.
   IsoNodes kept;
   for (const Edges& edges : sheets) {
     ZEOQDPolyORMIsoNode* isoNode = MergeIsoNodesOfComponent(edges, node, false);
@@ -185,7 +185,7 @@ void ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesAroundNode(ZEOQDPolyORMNode& node, 
   }
 }
 
-// What touches the border of the model hangs together outside.
+// Parts that touch the border of the model count as one, as they are connected outside.
 int ZEOQDPolyORMIsoNodeMerger::CountUncutParts() const {
   if (_Around.GetNbUncut() < 2) return _Around.GetNbUncut();
   int nbInside = 0;
@@ -195,7 +195,7 @@ int ZEOQDPolyORMIsoNodeMerger::CountUncutParts() const {
   return nbInside < _Around.GetNbUncut() ? nbInside + 1 : nbInside;
 }
 
-// A node alone on its side, with iso-nodes all around it, goes over to the other side.
+// Moves a node that is alone on its side, with iso-nodes all around it, to the other side.
 void ZEOQDPolyORMIsoNodeMerger::RemoveBubble(ZEOQDPolyORMNode& node) {
   TraceDetail("WARNING : Merging, case bubble.");
   const double step = _Tolerance.LargeEpsgForRelativeTest();
@@ -205,7 +205,7 @@ void ZEOQDPolyORMIsoNodeMerger::RemoveBubble(ZEOQDPolyORMNode& node) {
 
 ZEOQDPolyORMIsoNode* ZEOQDPolyORMIsoNodeMerger::MergeIsoNodesOfComponent(const Edges& edges,
                                                                          const ZEOQDPolyORMNode& node, bool projects) {
-  // Only those that hang together by steps within the tolerance become one, unless that would pinch the surface.
+  // Iso-nodes are merged if they are connected by steps within the tolerance, unless that would pinch the surface.
   const int count = static_cast<int>(edges.size());
   ZEODisjointSets clusters(count);
   const auto getPlace = [&](int k) -> const ZEOMathPoint& { return edges[k]->GetIsoNode()->GetPosition(); };
@@ -292,8 +292,8 @@ bool ZEOQDPolyORMIsoNodeMerger::IsNodeOnTaggedBorder(const ZEOQDPolyORMNode& nod
   return false;
 }
 
-// Moves iso-nodes away from the node until the sheets are as far apart as the tolerance, about. They stay on their
-// bars, and those that stand for several bars stay where they are: else the surface could pass through itself.
+// Moves iso-nodes away from the node until the sheets are about as far apart as the tolerance. They stay on their bars.
+// Iso-nodes that stand for several bars aren't moved, as the surface could intersect itself.
 void ZEOQDPolyORMIsoNodeMerger::SpreadMergedIsoNodes(const ZEOQDPolyORMNode& node, const IsoNodes& isoNodes,
                                                      const std::vector<Edges>& sheets) const {
   double gap = _MergeTolerance;

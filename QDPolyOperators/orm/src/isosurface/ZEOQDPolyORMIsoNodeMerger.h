@@ -6,11 +6,11 @@
 
 class ZEOTolerance;
 
-// Makes one of iso-nodes around a node that lie too close to each other: triangles between them would be needles.
+// Merges iso-nodes around a node that lie too close to each other: triangles between them would be needles.
 class ZEOQDPolyORMIsoNodeMerger {
  public:
   using IsoNodes = ZEOColl<ZEOQDPolyORMIsoNode*>;
-  // Projects iso-nodes onto cells of the origin body; the nodes around and a length serve as limits.
+  // Projects iso-nodes onto cells of the origin body. The nodes around them and a length limit the movement.
   using Project = std::function<HRESULT(const IsoNodes& isoNodes, const ZEOListPtrZEOCell& cells,
                                         const ZEOListPtrZEOQDPolyORMNode& nodes, double referenceLength)>;
 
@@ -23,11 +23,12 @@ class ZEOQDPolyORMIsoNodeMerger {
         _Project(std::move(project)),
         _Around(mesh) {}
 
-  // Nodes at the iso-value go a little to the void. Before there are iso-nodes.
+  // Moves the density of nodes at the iso-value a little towards the void. Must be called before iso-nodes are
+  // computed.
   void MoveNodesOffIsoValue();
-  // The map receives nodes with the iso-node that took their place.
+  // `mergedNodes` receives nodes with the iso-nodes that replaced them.
   HRESULT MergeIsoNodesTooClose(double mergeTolerance, ZEOMapOfPtrToPtr& mergedNodes);
-  // Those that went off their bars by more than half the resolution.
+  // Returns the iso-nodes that were moved off their bars by more than half the resolution.
   const std::vector<const ZEOQDPolyORMIsoNode*>& GetMoved() const { return _Moved; }
 
  private:
@@ -36,7 +37,7 @@ class ZEOQDPolyORMIsoNodeMerger {
   void MergeIsoNodesAroundNode(ZEOQDPolyORMNode& node, ZEOMapOfPtrToPtr& mergedNodes);
   int CountUncutParts() const;
   void RemoveBubble(ZEOQDPolyORMNode& node);
-  // Answers the iso-node nearest to the node, which stands for the component.
+  // Returns the iso-node nearest to the node, which represents the component, or null if a bar has none.
   ZEOQDPolyORMIsoNode* MergeIsoNodesOfComponent(const Edges& edges, const ZEOQDPolyORMNode& node, bool projects);
   bool KeepsSurfaceWhole(const Edges& cluster, const ZEOQDPolyORMNode& node) const;
   ZEOQDPolyORMIsoNode* MergeCluster(const Edges& edges, bool projects);
@@ -53,5 +54,5 @@ class ZEOQDPolyORMIsoNodeMerger {
   const Project _Project;
   double _MergeTolerance = 0.0;
   std::vector<const ZEOQDPolyORMIsoNode*> _Moved;
-  ZEOQDPolyORMEdgeComponents _Around;  // The bars of the node.
+  ZEOQDPolyORMEdgeComponents _Around;  // the bars of the node
 };

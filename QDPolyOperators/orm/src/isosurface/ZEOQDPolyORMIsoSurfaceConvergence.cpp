@@ -8,16 +8,16 @@
 #include "ZEOQDPolyORMIsoSurfaceTopExt.h"
 #include "orm/src/OrmTraces.h"
 
-// Iso-nodes onto the origin body, as far as the elements around their bars allow.
+// Moves iso-nodes onto the origin body, as far as the elements around their bars allow.
 
 namespace {
 
 constexpr int MostElementsToCheck = 1000000;
 
-// A facet on the border of the model, with a bar.
+// A facet on the border of the model that contains a certain bar.
 struct BorderFacet {
-  std::array<ZEOMathPoint, 3> corners;  // Turning counter-clockwise seen from outside.
-  int opposite;                         // The corner that is no end of the bar.
+  std::array<ZEOMathPoint, 3> corners;  // counter-clockwise seen from outside
+  int opposite;                         // the corner that isn't an end of the bar
 
   ZEOMathVector GetNormal() const { return (corners[1] - corners[0]) ^ (corners[2] - corners[1]); }
   const ZEOMathPoint& GetOpposite() const { return corners[opposite]; }
@@ -43,7 +43,7 @@ std::vector<BorderFacet> GetBorderFacets(const ZEOQDPolyORMEdge& edge) {
   return border;
 }
 
-// Does the point lie in the wedge between the two border facets of a bar?
+// Returns whether the point lies in the wedge between the two border facets of a bar.
 bool IsInWedge(const std::vector<BorderFacet>& border, const ZEOMathPoint& point, double margin) {
   const BorderFacet& second = border[1];
   const bool isConcave =
@@ -77,7 +77,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ConvergeIsoNodeOfEdge(ZEOQDPolyORMEdge& ed
   });
 }
 
-// Of the bar itself, else of the facets around it.
+// Collects the cells of the bar itself or, if it has none, those of the facets around it.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CollectOriginCells(const ZEOQDPolyORMEdge& edge, ZEOListPtrZEOCell& cells) const {
   ZEOCell* cell = nullptr;
   for (const int tag : edge.GetTags()) {
@@ -148,7 +148,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::CheckElementsValidities() const {
   Trace() << "Min square bar length = " << shortest << "\n  Pos1=" << first << " | Pos2=" << second << "\n";
 }
 
-// To the cell of the origin body, and to the faces that count as one with it.
+// Measures the distance to a cell of the origin body, and to the faces that are merged with it.
 ZEORef<ZEOIPQDDistancePointBody> ZEOQDPolyORMIsoSurfaceTopExt::MakeDistanceToGroupOf(ZEOCell& cell) const {
   ZEOListPtrZEOCell cells = {&cell};
   int group = 0;

@@ -5,7 +5,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "orm/src/OrmTraces.h"
 
-// What an iso-surface tells while debugging.
+// What an iso-surface reports while debugging.
 
 namespace {
 
@@ -41,7 +41,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::DisplayVolumeGroups() const {
   }
 }
 
-// Every face must have a key, and with the partition every volume a tag.
+// Returns E_FAIL if a face has no key. In a partition, also warns about volumes without a tag.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::CheckMaps() const {
   const auto compare = [](const char* text, int nbCells, int nbEntries) {
     if (nbCells != nbEntries) Trace() << text << "PolyBody : " << nbCells << " | Map : " << nbEntries << "\n";

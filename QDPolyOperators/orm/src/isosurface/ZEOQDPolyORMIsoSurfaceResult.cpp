@@ -13,7 +13,7 @@
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "simplification/ZEOQDPolySimplifyTools.h"
 
-// From the polyhedral body of the iso-surface to the body that the caller gets, with its journal.
+// Makes the body for the caller, with its journal, from the polyhedral body of the iso-surface.
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildResult() {
   ZEOQDPolyWorkingObjects working;
@@ -68,8 +68,8 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SetCanonicalSurfaces(ZEOBody& result) {
   return S_OK;
 }
 
-// One item for each face: where it comes from, and the number of its type. Where a face touches itself, an edge lies in
-// it, which comes from nothing.
+// Reports one item for each face: its origins, and the number of its type. If a face touches itself, there is an edge
+// inside it, which has no origin.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReportFaces(const ZEOBody& result) {
   static constexpr int numbers[] = {-1, 0, 1, 2, 3, 4, 1, 0, 0};
   ZEOKVXJournalList* journal = GetWorkingJournal();
@@ -141,7 +141,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveVolumes(ZEOBody*& result, const ZEOL
   return S_OK;
 }
 
-// The volumes of each list become one, with the tag of its last volume.
+// Merges the volumes of each list into one, which gets the tag of the last volume.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MergeVolumes(ZEOBody*& result, const std::vector<ZEOListPtrZEOCell>& lists,
                                                    ZEOQDPolyWorkingObjects& working) {
   ZEOQDPolySimplifyTools tools(*result, GetSoftwareConfiguration());
@@ -160,7 +160,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MergeVolumes(ZEOBody*& result, const std::
   return S_OK;
 }
 
-// Volumes of one origin and type that touch.
+// Merges touching volumes that have the same origin and type.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyVolumes(ZEOBody*& result, ZEOQDPolyWorkingObjects& working) {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(result, GetSoftwareConfiguration()));
@@ -184,7 +184,8 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::SimplifyVolumes(ZEOBody*& result, ZEOQDPol
   return E_FAIL;
 }
 
-// A cavity goes over to the neighbour with which it has the largest common area; one without neighbour vanishes.
+// Merges each cavity with the neighbour with which it has the largest common area. A cavity without neighbour is
+// removed.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQDPolyWorkingObjects& working) {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(result, GetSoftwareConfiguration()));
@@ -199,7 +200,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQ
     facesOfCavities.Append(own);
     ZEOListPtrZEOVolume neighbours;
     kit->GetNeighbours(*volume, neighbours, faces);
-    std::map<int, double> areaOf;  // By the position of the neighbour in the list.
+    std::map<int, double> areaOf;  // by position of the neighbour in the list
     for (int k = 1; k <= neighbours.Size(); ++k) {
       const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
           ZEOCreatePolyMassProperties3DGeoOper(_PolyFactory.GetGeoFactory(), GetSoftwareConfiguration(), faces[k]));
@@ -217,7 +218,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQ
     if (isDebugging) Trace() << "FAILED to remove the small cavities near the void.\n";
     return E_FAIL;
   }
-  // The last pair decides what the common volume is: that must not be a cavity.
+  // The last pair determines the tag of the common volume. It mustn't be that of a cavity.
   std::ranges::stable_partition(pairs, [&](const auto& pair) { return _Run.cavitiesOfResult.Locate(pair[2]) > 0; });
   if (!pairs.empty() && MergeVolumes(result, pairs, working) < 0) return E_FAIL;
   if (isDebugging) Trace() << "WARNING: body modified because of small cavities removed\n";
@@ -225,7 +226,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQ
   return S_OK;
 }
 
-// The types of these faces follow from the volumes on their sides.
+// Updates the types of these faces from the volumes on both sides.
 void ZEOQDPolyORMIsoSurfaceTopExt::UpdateFacesOf(const ZEOBody& result, const ZEOListPtrZEOFace& faces) {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(const_cast<ZEOBody*>(&result), GetSoftwareConfiguration()));

@@ -104,11 +104,11 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetZEOFacesOfType(int type, ZEOListPtrZEOF
   return S_OK;
 }
 
-// Few ask for it: so the mesh is made anew.
+// Rarely called, so the mesh isn't kept for it but made again.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ApproximateSizeOfSmallestTopologyDetail(double& size) {
   size = 0.0;
   if (!_HasRun || PrepareMesh(nullptr) < 0 || PlaceIsoNodes() < 0) return E_FAIL;
-  if (_Mesh->ComputeIsoNodes(options.iso) < 0) return E_FAIL;  // Also those that no step needed.
+  if (_Mesh->ComputeIsoNodes(options.iso) < 0) return E_FAIL;  // also those that no step needed
   ZEOQDPolyORMDetailFinder::Rules rules;
   rules.forcesThirdRing = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_ForceRing3 != 0;
   rules.capturedDetail = ZEOQDPolyVariables::OrmModel_ReconstructionSurfaceProto_DbgId;
@@ -149,7 +149,7 @@ int ZEOQDPolyORMIsoSurfaceTopExt::RunOperator() {
   return result < 0 || isInterrupted ? E_FAIL : S_OK;
 }
 
-// Of what doesn't go together, one has no effect.
+// Of two options that contradict each other, one has no effect, or E_FAIL is returned.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
   const int forced = ZEOQDPolyVariables::OrmModel_ForceVolumePartition;
   if (forced > 0 && !options.partitions) {
@@ -173,7 +173,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::ReconcileOptions() {
   return S_OK;
 }
 
-// See PlaceIsoNodes.
+// These needs follow from what `PlaceIsoNodes` does.
 ZEOQDPolyORMSurfaceNeeds ZEOQDPolyORMIsoSurfaceTopExt::GetNeeds() const {
   ZEOQDPolyORMSurfaceNeeds needs;
   needs.iso = options.boundaryMode == 0 ? options.iso : std::numeric_limits<double>::infinity();
@@ -204,7 +204,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PrepareMesh(const ZEOQDPolyORMSurfaceNeeds
   return SetProgressionValue(18) < 0 ? E_FAIL : S_OK;
 }
 
-// Origin volumes that bound faces of one merged group count as one: the surface cannot tell them apart.
+// Origin volumes with faces of the same merged group count as one: the surface can't distinguish them.
 void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
   if (!GetOriginBody()) return;
   const ZEOListPtrZEOCell volumes = GetOriginBody()->GetCells(3);
@@ -238,7 +238,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
   if (IsDebugging()) DisplayVolumeGroups();
 }
 
-// Convergence first: it moves only iso-nodes that nobody has asked for.
+// Convergence comes first, as it only moves iso-nodes that weren't computed before.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PlaceIsoNodes() {
   if (IsDebugging()) {
     CheckBorderNodesOnOrigin();
@@ -265,7 +265,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::PlaceIsoNodes() {
   return SetProgressionValue(25) < 0 ? E_FAIL : S_OK;
 }
 
-// One mesh of all triangles, cut by their keys into faces.
+// Makes one mesh of all triangles, and divides it into faces by their keys.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
   const int forced = ZEOQDPolyVariables::OrmModel_NewGenerateTriangle;
   ZEOQDPolyORMIsoMesher::Settings settings;
@@ -303,7 +303,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSurface() {
   return result;
 }
 
-// Nodes that are linked to vertices of the origin body become vertices.
+// If OrmModel_ActivateNewVtxManagement is set, nodes that are linked to vertices of the origin body become vertices.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MakePolyBody(const ZEOQDPolyORMIsoMesher& mesher, ZEOIPolyMesh& mesh) {
   struct Partition : ZEOPolyTrianglePartitionDefiner {
     explicit Partition(const ZEOQDPolyORMIsoMesher& mesher) : _mesher(mesher) {}
@@ -330,7 +330,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::MakePolyBody(const ZEOQDPolyORMIsoMesher& 
   return S_OK;
 }
 
-// For developers: what the analyzer says of the same model.
+// For developers: writes the analyzer's results for the same model.
 void ZEOQDPolyORMIsoSurfaceTopExt::ProbeReconstruction() {
   _Mesh.reset();
   const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(

@@ -12,7 +12,7 @@ class ZEOIPolyMesh;
 class ZEOQDPolyORMIsoMesher;
 class ZEOQDPolyWorkingObjects;
 
-// The iso-surface of a volume model.
+// Computes the iso-surface of a volume model.
 class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
  public:
   struct Options {
@@ -22,11 +22,12 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
     ZEOListPtrZEOCell volumesToOptimize;
     bool reverses = false;
     bool partitions = false;
-    ZEOQDPolyORMOptions common;  // Of a record.
+    ZEOQDPolyORMOptions common;  // of a record
     ZEORef<ZEOKVXOrmModel> model;
     int nbVolumesToOptimize = 0;
 
-    // With a common block that stands elsewhere when the record is written.
+    // `Describe` takes the common block and the model separately, as they belong to the operator when a record is
+    // written.
     void DescribeRecord(ZEOQDPolyRecord& record) { Describe(record, common, model); }
     void Describe(ZEOQDPolyRecord& record, ZEOQDPolyORMOptions& block, ZEORef<ZEOKVXOrmModel>& ofModel);
   };
@@ -52,7 +53,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
  private:
   using ValueOfCell = ZEOMapOfPtrToInt;
 
-  // A border has no other side.
+  // Borders can't be reversed.
   bool Reverses() const { return options.reverses && options.boundaryMode == 0; }
 
   // The steps of the run, in order.
@@ -97,7 +98,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
 
   // The body
   HRESULT SetCanonicalSurfaces(ZEOBody& result);
-  // These put a new body in the place of the result. All of them are working objects.
+  // These replace the result by a new body. All of these bodies belong to `working`.
   HRESULT SimplifyPartition(ZEOBody*& result, ZEOQDPolyWorkingObjects& working);
   HRESULT RemoveSmallCavities(ZEOBody*& result, ZEOQDPolyWorkingObjects& working);
   HRESULT RemoveVolumes(ZEOBody*& result, const ZEOListPtrZEOCell& volumes, ZEOQDPolyWorkingObjects& working);
@@ -113,17 +114,18 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   void DisplayVolumes(const ZEOBody& result) const;
   void PrintReferences(const ZEOBody& result) const;
 
-  // What the steps of a run hand on. Volume tags and face keys: see there.
+  // The data that the steps of a run pass on. Volume tags and face keys are explained in ZEOQDPolyORMFaceKeys.h.
   struct Run {
-    bool isSurfaceInPlace = false;          // Each triangle lies in its element, but for half the resolution,
-    std::vector<ZEOMathPoint> movedPlaces;  // and for those with a corner there.
-    bool isSurfaceInElements = false;       // And the elements lie side by side.
-    ZEOMapOfPtrToPtr mergedNodes;           // Node → the iso-node that took its place.
-    ZEOMapOfIntToInt groupOfTag;            // Origin volume → its group; 0 → the next free one.
+    bool isSurfaceInPlace =
+        false;  // triangles lie in their elements, except at `movedPlaces`; allows half the resolution
+    std::vector<ZEOMathPoint> movedPlaces;  // where triangles may have a corner outside their element
+    bool isSurfaceInElements = false;       // triangles lie in elements, and the elements lie side by side
+    ZEOMapOfPtrToPtr mergedNodes;           // by node: the iso-node that replaced it
+    ZEOMapOfIntToInt groupOfTag;            // by tag of the origin volume: its group; key 0 holds the next free one
     ZEOQDPolyORMFaceKeys keys;
-    std::vector<int> numberOfVolume;  // By volume tag: one for all that hang together, 0 for what is no volume.
+    std::vector<int> numberOfVolume;  // by volume tag: the same for connected volumes, 0 for no volume
     ZEORef<ZEOPolyBody> polyBody;
-    ZEORef<ZEOPolyBody> formerPolyBody;  // That a healing replaced: its cells are named until the end of the run.
+    ZEORef<ZEOPolyBody> formerPolyBody;  // replaced by a healing; its cells are used until the end of the run
     ValueOfCell keyOfPolyFace;
     ValueOfCell tagOfPolyVolume;
     ZEOListPtrZEOPolyVolume smallCavities;
@@ -132,7 +134,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
   };
   Run _Run;
 
-  // For the questions afterwards.
+  // For questions after the run.
   struct Images {
     ZEOListPtrZEOCell volumes;
     ZEORawCollint types;

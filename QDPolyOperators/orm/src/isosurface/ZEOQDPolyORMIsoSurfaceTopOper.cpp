@@ -81,7 +81,7 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyORMIsoSurface(ZEOKVXStre
   loaded->SetIgnoreInvalidTags(common.ignoresInvalidTags);
   loaded->SetIsoValue(options.iso);
   loaded->SetOrmBoundaryExtraction(options.boundaryMode);
-  // A record with fewer volumes than it says has none.
+  // If a record has fewer volumes than it says, none are used.
   if (options.nbVolumesToOptimize > volumes.Size()) volumes.RemoveAll();
   if (options.hasVolumesToOptimize) loaded->SetVolumesToOptimize(loader.Select<ZEOCell>(volumes));
   loaded->SetReverseIsoSurface(options.reverses);

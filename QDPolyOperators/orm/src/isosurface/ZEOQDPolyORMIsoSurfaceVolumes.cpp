@@ -19,13 +19,13 @@
 #include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
 
-// The polyhedral body of the iso-surface: closed, and in the partition with its volumes. It comes out sound; only where
-// iso-nodes went onto the origin body it may have to be healed.
+// Builds the polyhedral body of the iso-surface: closed, and in a partition with its volumes. It usually is valid at
+// once, and only has to be healed where iso-nodes were moved onto the origin body.
 
 namespace {
 
-constexpr double HealingStart = 48, HealingEnd = 87;  // Of the progress.
-constexpr int LocationOfWalls = 3;                    // In a volume that lies on both sides of them.
+constexpr double HealingStart = 48, HealingEnd = 87;  // percent of the progress
+constexpr int LocationOfWalls = 3;                    // of faces with the same volume on both sides
 
 bool HasTetrahedraAlone(const ZEOKVXOrmModel& model) {
   for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
@@ -41,10 +41,13 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildVolumes() {
   return result >= 0 && IsDebugging() ? CheckMaps() : result;
 }
 
-// Where each triangle lies in an element, none passes through another one unless the elements do. These lie side by
-// side when none is folded and the border of the model is a sound solid, which is seen much sooner. Hosts run the same
-// model with one iso-value after the other, so it remembers that. Not of hexahedra: how these are divided follows from
-// their densities. This runs while the surface, of so many triangles, is cut into faces.
+// Returns whether each triangle lies in an element, and the elements lie side by side. Then no triangle crosses another
+// one.
+//
+// Elements lie side by side if none is folded and the border of the model is a valid solid. That is much faster to
+// check than the surface. As hosts run the same model with one iso-value after the other, the model stores the result,
+// except for hexahedra: their division depends on the densities. This check runs while the surface, with `nbTriangles`,
+// is divided into faces. It gives up if the border has more triangles.
 bool ZEOQDPolyORMIsoSurfaceTopExt::IsSurfaceInElements(int nbTriangles) const {
   if (!_Run.isSurfaceInPlace || !_Mesh->IsNumberedAlike()) return false;
   const double resolution = _Tolerance.GetResolution();
@@ -94,7 +97,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildSolid() {
   return SetProgressionValue(89) < 0 ? E_FAIL : S_OK;
 }
 
-// Where only the border of the frozen parts is wanted, the normal ones are no volumes.
+// If only the border of the frozen parts is wanted, the normal parts are no volumes.
 bool ZEOQDPolyORMIsoSurfaceTopExt::IsVolumeOfResult(int tag) const {
   const int type = tag % 6;
   if (type == ZEOORMUnknownVolume || type == ZEOORMOutsideDesignSpace) return false;
@@ -112,7 +115,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
     if (IsVolumeOfResult(key.behind) && IsVolumeOfResult(key.front)) face->SetRelativeOrientation(0);
   }
   SaveCapture("visu_BeforePolyVolume.poly", _Run.polyBody.Get());
-  // Volumes and faces are checked together. Where they aren't sound, the healing begins with the faces alone.
+  // Volumes and faces are checked together. If they aren't valid, the healing begins with the faces alone.
   const ZEORef<ZEOPolyBody> faces = _Run.polyBody;
   const ValueOfCell keyOfPolyFace = _Run.keyOfPolyFace;
   HRESULT ready = S_FALSE;
@@ -137,8 +140,8 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::BuildPartition() {
   return SetProgressionValue(HealingEnd) < 0 ? E_FAIL : S_OK;
 }
 
-// Groups of origin volumes hang together where the model names no face between them, and all kinds of elements where
-// the border of the whole model is wanted.
+// Numbers the volumes. Groups of origin volumes are connected if the model has no face between them, and all kinds of
+// elements are if the border of the whole model is wanted.
 void ZEOQDPolyORMIsoSurfaceTopExt::NumberVolumes(const std::set<std::pair<int, int>>& openPairs) {
   const int count = 6 * _Run.groupOfTag.Get(0);
   ZEODisjointSets together(count);
@@ -178,16 +181,16 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealPartition() {
   const std::map<int, double> before = MeasureVolumes(tagOfVolume);
   ZEOQDPolyORMHealingObserver origins;
   if (HealWithOverlay(origins) < 0) return E_FAIL;
-  for (const ZEOPolyVolume* volume : mixed) tagOfVolume.Set(volume, 0);  // There the faces have to tell.
+  for (const ZEOPolyVolume* volume : mixed) tagOfVolume.Set(volume, 0);  // their faces have to decide
   if (UpdateMapPolyVolToOriginTagAndType(origins, &tagOfVolume) < 0) return E_FAIL;
   if (AreVolumesKept(before, MeasureVolumes(_Run.tagOfPolyVolume))) return S_OK;
   Trace() << "FAILED : the healing changed the volumes of the polyBody\n";
   return E_FAIL;
 }
 
-// To a copy of the body: one volume for each number, whether it hangs together or not. Without volumes all matter would
-// count as one, and where layers of different volumes fall together the healing would leave no wall. Mixed volumes have
-// faces with several tags.
+// Adds volumes to a copy of the body: one for each number, whether it is connected or not. Without volumes, all matter
+// would count as one, and the healing would leave no wall where layers of different volumes coincide. `mixed` receives
+// the volumes whose faces have several tags.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolume, ZEOListPtrZEOPolyVolume& mixed) {
   if (_Run.polyBody->GetNbVolumes() > 0) {
     tagOfVolume = _Run.tagOfPolyVolume;
@@ -223,7 +226,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolum
   return S_OK;
 }
 
-// What the volumes of each number enclose.
+// Returns how much the volumes of each number enclose.
 std::map<int, double> ZEOQDPolyORMIsoSurfaceTopExt::MeasureVolumes(const ValueOfCell& tagOfVolume) const {
   ZEOPolySkinNesting skins(_Tolerance.GetResolution());
   std::map<int, double> sums;
@@ -241,8 +244,8 @@ std::map<int, double> ZEOQDPolyORMIsoSurfaceTopExt::MeasureVolumes(const ValueOf
   return sums;
 }
 
-// The healing moves few places, by no more than the resolution, and what folded elements cover several times it gives
-// to one volume. More than that means that a wall got lost.
+// The healing moves few points, by no more than the resolution, and assigns what folded elements cover several times to
+// one volume. A larger change means that a wall was lost.
 bool ZEOQDPolyORMIsoSurfaceTopExt::AreVolumesKept(const std::map<int, double>& before,
                                                   const std::map<int, double>& after) const {
   double area = 0.0, folded = 0.0;
@@ -295,7 +298,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::HealWithOverlay(ZEOQDPolyORMHealingObserve
   return S_OK;
 }
 
-// Keys go over from the old faces to the new ones.
+// Transfers the keys from the old faces to the new ones.
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMHealingObserver& origins) {
   const ZEOMapOfPtrToInt former = _Run.keyOfPolyFace;
   _Run.keyOfPolyFace.RemoveAll();
@@ -322,7 +325,7 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::UpdateMapsAfterHealing(const ZEOQDPolyORMH
   return S_OK;
 }
 
-// Among several sources the strongest type wins. A face that was turned swaps its sides.
+// Returns the key of the strongest type among the sources. If the face was reversed, its sides are swapped.
 int ZEOQDPolyORMIsoSurfaceTopExt::ChooseKey(const ZEOPolyFace& face,
                                             const ZEOQDPolyORMHealingObserver::Sources& sources,
                                             const ZEOMapOfPtrToInt& former) {

@@ -19,7 +19,8 @@
 
 namespace {
 
-// The type of a volume from that of its neighbour and of the face between them; 0 when that tells nothing.
+// Returns the type of a volume from that of its neighbour and of the face between them, or 0 if these don't determine
+// it.
 int GetTypeBehindFace(int faceType, int neighbour) {
   struct Rule {
     int faceType, first, second;
@@ -77,19 +78,19 @@ const ZEOPolyVolume* ZEOQDPolyORMVolumeTyper::GetOtherVolume(const ZEOPolyFace* 
   return nullptr;
 }
 
-// From the volume that was there before the healing; 0 when it was several. Where none was, the body encloses a place
-// outside.
+// Returns the tag of the volume that was there before the healing, or 0 if there were several. If there was none, the
+// volume is enclosed space outside the model.
 int ZEOQDPolyORMVolumeTyper::GetTagOfSource(const ZEOPolyVolume* volume) const {
   const auto* sources = _TagOfFormer ? _Origins.GetSources(volume) : nullptr;
   if (!sources || sources->size() > 1) return 0;
   return sources->empty() ? int(ZEOORMOutsideDesignSpace) : _TagOfFormer->Get(sources->front().cell);
 }
 
-// A healed body can have a few such faces that lie in the wrong volume: the larger part decides.
+// In a healed body, a few unchanged faces may lie in the wrong volume, so the larger area decides.
 void ZEOQDPolyORMVolumeTyper::TypeByUneditedFaces() {
   for (int i = 1; i <= _Body.GetNbVolumes(); ++i) {
     ZEOPolyVolume* volume = _Body.GetVolume(i);
-    std::map<int, double> areaOf;  // By tag.
+    std::map<int, double> areaOf;  // by tag
     for (const auto& [face, orientation] : GetFaces(volume)) {
       if (!_Origins.IsUnedited(face)) continue;
       if (_KeyOfFace.Get(face) == 0) WarnOfMissingKey("");
@@ -110,7 +111,7 @@ void ZEOQDPolyORMVolumeTyper::TypeByUneditedFaces() {
   }
 }
 
-// The surest way comes first; whenever one has told something, all begin anew.
+// The most reliable pass comes first. Whenever a pass has found something, all begin again.
 HRESULT ZEOQDPolyORMVolumeTyper::Propagate() {
   while (!_Untyped.empty()) {
     if (RunPass(Neighbours) || RunPass(Border) || RunPass(NeighboursOfAll) || RunPass(BorderOfAll)) continue;
@@ -123,7 +124,7 @@ HRESULT ZEOQDPolyORMVolumeTyper::Propagate() {
   return S_OK;
 }
 
-// Of what the faces let suppose, the largest face counts.
+// If the faces suggest different types, the largest face decides.
 bool ZEOQDPolyORMVolumeTyper::RunPass(Pass pass) {
   const std::size_t nbFormer = _Untyped.size();
   std::erase_if(_Untyped, [&](ZEOPolyVolume* volume) {
@@ -197,7 +198,8 @@ bool ZEOQDPolyORMVolumeTyper::TypeLargestVolume() {
 
 namespace {
 
-// Of a face between so many volumes of each type, or of one at the border. Where they don't tell it stays as it was.
+// Returns the type of a face, from the number of volumes of each type beside it, and from whether it lies on the
+// border. Returns the former type if these don't determine it.
 int GetTypeBetween(const std::array<int, 6>& nbVolumes, bool isBorder, int former) {
   const auto has = [&](int type) { return nbVolumes[type] > 0; };
   const bool isBeyond = has(ZEOORMOutsideDesignSpace) || isBorder, isOther = has(ZEOORMNotOptimizable);
@@ -214,7 +216,7 @@ int GetTypeBetween(const std::array<int, 6>& nbVolumes, bool isBorder, int forme
 
 }  // namespace
 
-// A face may stand between other volumes now than its key says.
+// Corrects the types of faces that now lie between other volumes than their keys say.
 void ZEOQDPolyORMVolumeTyper::CorrectFaces() const {
   for (int i = 1; i <= _Body.GetNbFaces(); ++i) {
     const ZEOPolyFace* face = _Body.GetFace(i);
@@ -240,10 +242,10 @@ void ZEOQDPolyORMVolumeTyper::CorrectFaces() const {
   }
 }
 
-// Where iso-nodes went onto the origin body, a volume can lose all that it encloses.
+// Returns whether a volume encloses almost nothing. That can happen where iso-nodes were moved onto the origin body.
 bool ZEOQDPolyORMVolumeTyper::IsFlat(const ZEOPolyVolume* volume, double edgeLength) {
   constexpr double Rounding = 1e-6;
-  constexpr int LocationOfWalls = 3;  // Both of their sides belong to the volume.
+  constexpr int LocationOfWalls = 3;  // of faces with the volume on both sides
   ZEOPolySkinNesting skins(0.0);
   const int skin = skins.AddSkin();
   for (ZEOPolyCellOrbit* shell = volume->GetFirstOrbit(); shell; shell = shell->GetNextOrbit()) {

@@ -9,18 +9,19 @@ class ZEOQDPolyORMHealingObserver;
 
 // Finds the tag of each volume of a polyhedral body from the keys of its faces.
 //
-// A face that came through unchanged tells it at once. Volumes without such a face, which a healing made or changed,
-// learn it from their neighbours, from the border of the model, and at last from their largest face. Then faces whose
-// volumes contradict their type get the right one, and volumes that are too thin to be kept are told.
+// A face that wasn't changed determines it directly. Volumes without such a face, which a healing made or changed, get
+// their tag from their neighbours, from the border of the model, or finally from their largest face. After that, faces
+// whose type contradicts their volumes get the right type, and volumes that are too thin to be kept are listed.
 class ZEOQDPolyORMVolumeTyper {
  public:
-  // Where a healing replaced a body with volumes, their tags tell more; 0 or no entry leaves it to the faces.
+  // If a healing replaced a body that had volumes, `tagOfFormerVolume` gives their tags, which are more reliable. With
+  // 0 or no entry, the faces decide.
   ZEOQDPolyORMVolumeTyper(ZEOPolyBody& body, const ZEOQDPolyORMHealingObserver& origins,
                           const ZEOMapOfPtrToInt* tagOfFormerVolume, ZEOQDPolyORMFaceKeys& keys,
                           ZEOMapOfPtrToInt& keyOfFace)
       : _Body(body), _Origins(origins), _TagOfFormer(tagOfFormerVolume), _Keys(keys), _KeyOfFace(keyOfFace) {}
 
-  // E_FAIL when a volume has no face that tells anything.
+  // Returns E_FAIL if a volume has no face that determines its tag.
   [[nodiscard]] HRESULT Run(ZEOMapOfPtrToInt& tagOfVolume, double leastThickness,
                             ZEOListPtrZEOPolyVolume& smallCavities);
 
@@ -29,13 +30,13 @@ class ZEOQDPolyORMVolumeTyper {
     ZEOPolyFace* face;
     int orientation;
   };
-  // What a face lets suppose.
+  // The type and group of a volume that a face suggests.
   struct Candidate {
     int type = 0, group = 0;
   };
   enum Pass { Neighbours, Border, NeighboursOfAll, BorderOfAll };
 
-  // Each once, also when both sides belong to the volume.
+  // Returns each face once, even if both sides belong to the volume.
   static std::vector<FaceOfVolume> GetFaces(const ZEOPolyVolume* volume);
   static const ZEOPolyVolume* GetOtherVolume(const ZEOPolyFace* face, const ZEOPolyVolume* volume);
   const ZEOQDPolyORMFaceKey& GetKey(const ZEOPolyFace* face) const { return _Keys.Get(_KeyOfFace.Get(face)); }
@@ -52,10 +53,10 @@ class ZEOQDPolyORMVolumeTyper {
 
   ZEOPolyBody& _Body;
   const ZEOQDPolyORMHealingObserver& _Origins;
-  const ZEOMapOfPtrToInt* const _TagOfFormer;  // Null: there were no volumes.
+  const ZEOMapOfPtrToInt* const _TagOfFormer;  // null if there were no volumes
   ZEOQDPolyORMFaceKeys& _Keys;
   ZEOMapOfPtrToInt& _KeyOfFace;
   ZEOMapOfPtrToInt _TagOf;
-  std::vector<ZEOPolyVolume*> _Untyped;  // Emptied step by step.
-  std::vector<ZEOPolyVolume*> _Changed;  // Those that no unchanged face told.
+  std::vector<ZEOPolyVolume*> _Untyped;  // emptied step by step
+  std::vector<ZEOPolyVolume*> _Changed;  // volumes without an unchanged face
 };

@@ -14,7 +14,7 @@ HRESULT ZEOQDPolyORMEdge::ComputeIsoNodePosition(double iso, ZEOMathPoint& posit
   return S_OK;
 }
 
-// At a node whose density it is, else between the nodes.
+// Creates the iso-node at a node that has this density, or otherwise between the nodes.
 ZEOQDPolyORMIsoNode* ZEOQDPolyORMEdge::MakeIsoNode(int rank, double iso, ZEOQDPolyORMMemory& memory) {
   const bool isAtFirst = _Nodes[0]->GetDensity() == iso, isAtSecond = _Nodes[1]->GetDensity() == iso;
   ZEOMathPoint position = _Nodes[isAtFirst ? 0 : 1]->GetPosition();
@@ -52,7 +52,7 @@ HRESULT ZEOQDPolyORMEdge::ComputeIsoNodes(const ZEORawColldouble& isoValues, ZEO
       const double iso = isoValues[rank];
       if (iso < low || iso > high) continue;
       if (low == high) {
-        // The whole bar has the iso-value: one at each end.
+        // The whole bar has the iso-value: there is an iso-node at each end.
         for (const int end : {1, 2}) {
           _IsoNodes.push_back(memory.MakeIsoNode(rank, _Nodes[end - 1]->GetPosition(), this));
           _IsoNodes.back()->SetLocationOnEdge(end);

@@ -7,7 +7,7 @@
 #include "orm/ZEOQDPolyORMUtilities.h"
 #include "orm/src/OrmTraces.h"
 
-// The tables of the kinds. Nodes are given by rank from 1, bars and facets by number from 0.
+// Tables for the kinds of elements. Nodes are given by rank from 1, bars and facets by number from 0.
 
 namespace {
 
@@ -18,10 +18,10 @@ using Pair = std::array<unsigned char, 2>;
 struct Shape {
   int nbBars;
   int nbFacets;
-  std::array<Pair, MaxNbBars> bars;                              // Their nodes.
-  std::array<std::array<unsigned char, 4>, MaxNbFacets> facets;  // Their nodes; 0 behind a triangle's.
-  std::array<Pair, MaxNbBars> facetsOfBar;                       // The lower one first.
-  std::array<Pair, MaxNbFacets> barsOfFacet;                     // Two that tell it from all others.
+  std::array<Pair, MaxNbBars> bars;                              // their nodes
+  std::array<std::array<unsigned char, 4>, MaxNbFacets> facets;  // their nodes; 0 at the end of a triangle
+  std::array<Pair, MaxNbBars> facetsOfBar;                       // the lower one first
+  std::array<Pair, MaxNbFacets> barsOfFacet;                     // two bars that only this facet has together
 };
 
 constexpr Shape None = {};
@@ -171,7 +171,7 @@ double ZEOQDPolyORMElement::ComputeMeasure(int type, std::span<const ZEOMathPoin
       return ComputeTetrahedronVolume(place(5), place(1), place(2), place(3)) +
              ComputeTetrahedronVolume(place(5), place(1), place(4), place(3));
   }
-  // Tetrahedra between the facets and the centre.
+  // Adds up the tetrahedra between the facets and the centre.
   ZEOMathPoint centre;
   for (const ZEOMathPoint* each : places) centre = centre + 1.0 / places.size() * *each;
   double volume = 0.0;
@@ -222,7 +222,7 @@ HRESULT ZEOQDPolyORMElement::ComputeVolumeAtIsoValue(double iso, double smallNum
     if (density[k] == iso) density[k] -= smallNumber;
     (density[k] > iso ? above[nbAbove++] : below[nbBelow++]) = k;
   }
-  // How far the iso-value lies on the way from one node to the other.
+  // Returns the share of the length from one node to the other at which the iso-value lies.
   const auto getPart = [&](int from, int to) { return (iso - density[from]) / (density[to] - density[from]); };
   const auto getCorner = [&](int node, const int* others) {
     return getPart(node, others[0]) * getPart(node, others[1]) * getPart(node, others[2]);

@@ -25,7 +25,8 @@ bool ZEOQDPolyORMElementChoice::Run() {
   return true;
 }
 
-// Nodes and bars with tags are needed for the origins of what the surface gets. Volumes tell kinds of elements apart.
+// Nodes and bars with tags are needed for the origins of the surface's cells. Tags of volumes distinguish kinds of
+// elements.
 bool ZEOQDPolyORMElementChoice::ReadTags() {
   _StateOf.assign(_Tetrahedra.GetNbElements(), LeftOut);
   _NeedOfNode.assign(_Tetrahedra.GetNbNodes(), NotNeeded);
@@ -66,7 +67,7 @@ double ZEOQDPolyORMElementChoice::GetVolume(const Corners& corners) const {
   return (getPlace(3) - getPlace(0)) * (bar ^ (getPlace(2) - getPlace(0)));
 }
 
-// Where the density is about the iso-value, all elements around the node are looked at.
+// All elements around a node are needed if its density is about the iso-value.
 bool ZEOQDPolyORMElementChoice::ReadElements() {
   enum Side : unsigned char { AtSurface, Above, Below };
   const double low = _Needs.iso - _Needs.densityMargin, high = _Needs.iso + _Needs.densityMargin;
@@ -89,7 +90,7 @@ bool ZEOQDPolyORMElementChoice::ReadElements() {
       unsigned int areDense = 0;
       for (int k = 0; k < 4; ++k) areDense |= (sides[k] == dense) << k;
       cuts.push_back({element, areDense, corners});
-      // No iso-surface cuts frozen elements.
+      // An iso-surface doesn't cut frozen elements.
       if (_StateOf[element] == LeftOut && !_Tetrahedra.GetData(element).isFrozen) _StateOf[element] = IsCut;
       return;
     }
@@ -119,9 +120,10 @@ void ZEOQDPolyORMElementChoice::MakePolygons() {
   });
 }
 
-// Iso-nodes that are near to each other around a node, or to the node, may be merged. That looks at all elements there.
+// Iso-nodes around a node that are near to each other, or to the node, may be merged. That needs all elements there.
 void ZEOQDPolyORMElementChoice::FindNearIsoNodes() {
-  const double square = 1.000001 * _Needs.mergeTolerance * _Needs.mergeTolerance;  // Rounding must leave none out.
+  // The factor is a margin for rounding: none may be missed.
+  const double square = 1.000001 * _Needs.mergeTolerance * _Needs.mergeTolerance;
   Parallel::ForEach(_Tetrahedra.GetNbNodes(), Parallel::ShortBlock, [&](int node) {
     if (_PlainCuts.AreNear(node, _Tetrahedra.GetNode(node).place, square)) _NeedOfNode[node] = WithAllAround;
   });
@@ -161,7 +163,7 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
   _PlainCuts.PlaceIsoNodes([this](int node, int) { return _Tetrahedra.GetNode(node).place; });
 }
 
-// Hexahedra are made as a whole first.
+// Hexahedra are first made as a whole, so they need all their nodes.
 void ZEOQDPolyORMElementChoice::NeedWholes() {
   for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
     if (_StateOf[element] != Needed) continue;
@@ -172,7 +174,7 @@ void ZEOQDPolyORMElementChoice::NeedWholes() {
   }
 }
 
-// Then a facet without a neighbour of its kind lies on the border.
+// Returns whether all elements are of one kind. A facet without a neighbour of its kind then lies on the border.
 bool ZEOQDPolyORMElementChoice::AreAllAlike() const {
   if (HasTags()) return false;
   const auto isFrozen = [this](int element) { return _Model.GetElementData(element + 1).isFrozen; };
@@ -188,7 +190,7 @@ bool ZEOQDPolyORMElementChoice::HasTags() const {
   return ofNodes.Size() + ofElements.Size() + ofBars.Size() + ofFacets.Size() > 0;
 }
 
-// Answers how many there are.
+// Returns the number of facets.
 int ZEOQDPolyORMElementChoice::AddBorderFacets(int element) {
   const Corners corners = _Tetrahedra.GetCorners(element);
   int count = 0;

@@ -7,17 +7,17 @@
 #include "ZEOQDPolyORMTetrahedra.h"
 #include "orm/ZEOQDPolyORMMesh.h"
 
-// Chooses the tetrahedra of a model of which an iso-surface can need something, before any of them becomes an object:
-// those that it may cut, those with a facet on the border or at an element of another kind, and all around nodes where
-// iso-nodes may be merged. What the others hold between them is matter or void as a whole. Of those that are chosen
-// most are plain, and give their part of the surface without becoming objects either.
+// Chooses the tetrahedra of a model that an iso-surface may need, before any of them becomes an object: those that it
+// may cut, those with a facet on the border or beside an element of another kind, and all those around nodes where
+// iso-nodes may be merged. The space that the others fill is matter or void as a whole. Most of the chosen ones are
+// plain: they give their part of the surface without becoming objects, either.
 class ZEOQDPolyORMElementChoice {
  public:
   ZEOQDPolyORMElementChoice(const ZEOKVXOrmModel& model, const ZEOQDPolyORMSurfaceNeeds& needs)
       : _Model(model), _Tetrahedra(model), _Needs(needs) {}
 
-  // No when all elements are needed to tell how they lie: unless all name their nodes in the usual order, or all are
-  // mirrored, and neighbours lie side by side.
+  // Returns false if all elements are needed to determine their orientation. They aren't needed if all name their nodes
+  // in the usual order, or all are mirrored, and neighbours lie side by side.
   [[nodiscard]] bool Run();
 
   const ZEOQDPolyORMTetrahedra& GetTetrahedra() const { return _Tetrahedra; }
@@ -35,7 +35,7 @@ class ZEOQDPolyORMElementChoice {
   enum Need : char { NotNeeded, Alone, WithAllAround };
   struct Cut {
     int element;
-    unsigned int areDense;  // One bit for each corner.
+    unsigned int areDense;  // one bit for each corner
     Corners corners;
   };
   struct Polygon {
@@ -72,13 +72,13 @@ class ZEOQDPolyORMElementChoice {
 
   const ZEOKVXOrmModel& _Model;
   ZEOQDPolyORMTetrahedra _Tetrahedra;
-  int _Sense = 1;  // -1 when all elements are mirrored.
+  int _Sense = 1;  // -1 if all elements are mirrored
   const ZEOQDPolyORMSurfaceNeeds _Needs;
   ZEOQDPolyORMPlainCuts _PlainCuts;
-  ZEOPolyRawVector<Cut> _Cuts;          // All elements that are cut, in their order.
-  ZEOPolyRawVector<Polygon> _Polygons;  // Theirs.
-  std::vector<int> _Tags;               // Of the elements of the model; empty when there are none.
-  ZEOPolyRawVector<State> _StateOf;     // The elements.
+  ZEOPolyRawVector<Cut> _Cuts;          // all elements that are cut, in their order
+  ZEOPolyRawVector<Polygon> _Polygons;  // of the cut elements
+  std::vector<int> _Tags;               // of the elements of the model; empty if there are none
+  ZEOPolyRawVector<State> _StateOf;     // by element
   ZEOPolyRawVector<Need> _NeedOfNode;
   ZEOQDPolyORMInnerFacets _InnerFacets;
 };

@@ -31,7 +31,7 @@ HRESULT ZEOQDPolyORMHybridConverter::ConvertElements() {
     if (Divide(*_Mesh._Elements[_Mesh._HybridPositions[k] - 1]) < 0) return E_FAIL;
   }
   for (const int position : _Mesh._HybridPositions) ZEOQDPolyORMMemory::Detach(_Mesh._Elements[position - 1]);
-  // The first parts take the places of the divided elements.
+  // The first parts take the positions of the divided elements.
   for (int k = 0; k < std::ssize(_Parts); ++k) _Mesh.PutElement(_Parts[k], _Mesh._HybridPositions.Get(k + 1));
   _IsDone = true;
 
@@ -86,7 +86,7 @@ void ZEOQDPolyORMHybridConverter::MakePart(const ZEOQDPolyORMElement& element, i
   }
 }
 
-// Into two along a diagonal of the base. Facet 0 of both lies on it.
+// Divides a pyramid into two tetrahedra, along a diagonal of the base. Facet 0 of both lies on the base.
 void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
   const auto nodes = element.GetNodes();
   const auto makePart = [&](const Corners& corners, const Corners& facets) {
@@ -103,7 +103,7 @@ void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
   }
 }
 
-// In the middle of its nodes; those that it names twice count once.
+// Creates a node in the middle of the element's nodes. Those that the element names twice count once.
 ZEOQDPolyORMNode* ZEOQDPolyORMHybridConverter::MakeCentre(const ZEOQDPolyORMElement& element) {
   const auto nodes = element.GetNodes();
   ZEOMathPoint place;
@@ -122,11 +122,12 @@ ZEOQDPolyORMNode* ZEOQDPolyORMHybridConverter::MakeCentre(const ZEOQDPolyORMElem
   return centre;
 }
 
-// Prisms and hexahedra: each facet with the centre makes one tetrahedron or two, whose facet 0 lies on it.
+// Divides pentahedra and hexahedra: each facet forms one or two tetrahedra with the centre. Facet 0 of these lies on
+// it.
 void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element) {
   struct Facet {
     int number;
-    Corners corners;  // 0 at the end of a triangle.
+    Corners corners;  // 0 at the end of a triangle
   };
   static constexpr Facet ofPentahedron[] = {
       {2, {1, 2, 5, 4}}, {3, {2, 3, 6, 5}}, {4, {3, 1, 4, 6}}, {0, {1, 2, 3, 0}}, {1, {4, 6, 5, 0}}};
@@ -154,9 +155,10 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
   }
 }
 
-// Along the diagonal with the smaller jump of the density, or the shorter one.
+// Divides a quadrangle along the diagonal with the smaller difference of densities or, if both are equal, along the
+// shorter one.
 void ZEOQDPolyORMHybridConverter::SplitQuadrangle(ZEOQDPolyORMElement& element) {
-  // Up to rounding: densities lie between 0 and 1; a length counts in proportion.
+  // Smaller differences are due to rounding. Densities lie between 0 and 1; lengths are compared relatively.
   constexpr double SameDensity = 1e-6, SameLength = 1e-9;
   const auto nodes = element.GetNodes();
   const auto getJump = [&](int a, int b) { return std::abs(nodes[a]->GetDensity() - nodes[b]->GetDensity()); };

@@ -2,24 +2,25 @@
 
 #include "orm/ZEOQDPolyORMMesh.h"
 
-// Divides the elements of a mesh that are no tetrahedra or triangles. Elements that share a quadrangle divide it along
-// the same diagonal: the second one finds the bar of the first. Density, marks and tags go over.
+// Divides the elements of a mesh that are neither tetrahedra nor triangles. Elements that share a quadrangle divide it
+// along the same diagonal: the second one finds the bar of the first. The parts get the density, marks and tags of the
+// element.
 class ZEOQDPolyORMHybridConverter {
  public:
   using NewIds = std::vector<std::pair<int, ZEORawCollint>>;
 
-  // The list, which may be null, receives the id of each divided element with those of its parts.
+  // `newIds`, which may be null, receives the id of each divided element with the ids of its parts.
   ZEOQDPolyORMHybridConverter(ZEOQDPolyORMMesh& mesh, NewIds* newIds);
   ZEOQDPolyORMHybridConverter(const ZEOQDPolyORMHybridConverter&) = delete;
   ZEOQDPolyORMHybridConverter& operator=(const ZEOQDPolyORMHybridConverter&) = delete;
-  // Takes back what it made, unless all went well.
+  // Removes the new objects, unless the conversion succeeded.
   ~ZEOQDPolyORMHybridConverter();
 
-  // E_FAIL when an element cannot be divided.
+  // Returns E_FAIL if an element can't be divided.
   HRESULT ConvertElements();
 
  private:
-  // Ranks from 1, as everywhere in the tables of elements.
+  // Ranks from 1, as in all tables of elements.
   using Corners = std::array<int, 4>;
 
   HRESULT Divide(ZEOQDPolyORMElement& element);
@@ -29,8 +30,8 @@ class ZEOQDPolyORMHybridConverter {
 
   bool HasEdge(const ZEOQDPolyORMNode* a, const ZEOQDPolyORMNode* b) const { return a->FindEdgeTo(b) != nullptr; }
   ZEOQDPolyORMNode* MakeCentre(const ZEOQDPolyORMElement& element);
-  // None of nodes that the element names twice. The facets are those of the element on which the part's own ones lie,
-  // -1 for none.
+  // Makes no part if the element names one of these nodes twice. `facets` gives the facets of the element on which
+  // those of the part lie, -1 for none.
   void MakePart(const ZEOQDPolyORMElement& element, int type, std::span<ZEOQDPolyORMNode* const> nodes,
                 const Corners& facets);
 

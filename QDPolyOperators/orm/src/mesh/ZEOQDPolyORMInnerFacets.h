@@ -8,12 +8,12 @@
 
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
-// Finds the facets inside a mesh of tetrahedra behind which a neighbour lies that is numbered alike and of one kind:
-// nearly all. Each node adds up what the elements say of the facets of which it is the first node: of common facets
-// they say the opposite. Only where the sum isn't 0 the facets are compared one by one.
+// Finds the facets inside a mesh of tetrahedra that have a neighbour of the same kind and orientation behind them.
+// These are nearly all. For each of its facets, an element adds a number to the sum at the first node of the facet. Two
+// neighbours add opposite numbers for their common facet. Only where a sum isn't 0, the facets are compared one by one.
 class ZEOQDPolyORMInnerFacets {
  public:
-  // Nodes count from 0, and stand in the usual order. The facets are those of ZEOQDPolyORMElement.
+  // Nodes are numbered from 0 and in the usual order. Facets have the numbers of ZEOQDPolyORMElement.
   struct Element {
     std::array<int, 4> nodes;
     std::uint64_t kind;
@@ -23,25 +23,25 @@ class ZEOQDPolyORMInnerFacets {
     _Sums.assign(nbNodes, 0);
     _Masks.assign(nbElements, AllFacets);
   }
-  // First all elements are added, on any threads, then all are compared: `getElement(number)` gives them again, by
-  // their numbers from 0. No when two lie on the same side of a common facet.
+  // First, all elements are added, on any threads. Then all are compared: `getElement(number)` returns them again, by
+  // their numbers from 0. `Compare` returns false if two elements lie on the same side of a common facet.
   void Add(const Element& element);
   template <class GetElement>
   [[nodiscard]] bool Compare(GetElement&& getElement);
 
   static constexpr unsigned char AllFacets = 15;
-  // One bit for each facet that was found.
+  // Returns one bit for each facet that was found.
   unsigned char GetMask(int element) const { return _Masks[element]; }
 
  private:
   struct Facet {
     std::uint64_t kind;
-    // Its lowest node comes first; the others are turned when the last one is the lower of them.
+    // The lowest node comes first. The others are swapped if the last one is the lower of them.
     int first, low, high;
     bool isTurned;
     unsigned char number;
     int element;
-    int former;  // With the same first node, -1 for none.
+    int former;  // earlier facet with the same first node, -1 for none
   };
 
   static Facet GetFacet(const Element& element, int facet) {
@@ -61,13 +61,13 @@ class ZEOQDPolyORMInnerFacets {
   void SetInner(const Facet& facet) {
     std::atomic_ref(_Masks[facet.element]).fetch_or(1 << facet.number, std::memory_order_relaxed);
   }
-  // Sums of different numbers cancel by chance once in 2^64 times.
+  // Mixes the bits of a number, so that sums of different numbers are 0 by chance only once in 2^64 times.
   static std::uint64_t Mix(std::uint64_t value) {
     value = (value ^ (value >> 32)) * 0xD6E8FEB86659FD93u;
     return (value ^ (value >> 32)) * 0xD6E8FEB86659FD93u;
   }
 
-  ZEOPolyRawVector<std::uint64_t> _Sums;  // By node.
+  ZEOPolyRawVector<std::uint64_t> _Sums;  // by node
   ZEOPolyRawVector<unsigned char> _Masks;
 };
 
@@ -89,8 +89,8 @@ bool ZEOQDPolyORMInnerFacets::Compare(GetElement&& getElement) {
   return CompareFacets(facets);
 }
 
-// Its nodes are put into ascending order, a < b < c < d. Then it says abc - abd + acd - bcd of its facets, and the
-// opposite after an odd number of swaps.
+// Sorts the nodes, a < b < c < d. The element then adds abc - abd + acd - bcd for its facets, or the opposite after an
+// odd number of swaps.
 inline void ZEOQDPolyORMInnerFacets::Add(const Element& element) {
   auto [a, b, c, d] = element.nodes;
   bool isTurned = false;

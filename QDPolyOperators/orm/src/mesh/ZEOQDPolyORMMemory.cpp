@@ -21,7 +21,7 @@ ZEOQDPolyORMEdge* ZEOQDPolyORMMemory::GetOrMakeEdge(ZEOQDPolyORMNode* a, ZEOQDPo
   if (ZEOQDPolyORMEdge* known = a->FindEdgeTo(b)) return known;
   const int id = static_cast<int>(_Edges.size()) + 1;
   _Edges.push_back(new (_Arena.Allocate(sizeof(ZEOQDPolyORMEdge))) ZEOQDPolyORMEdge(a, b, id));
-  if (a != b) {  // An element that names a node twice has bars that join nothing.
+  if (a != b) {  // an element that names a node twice has a bar from the node to itself
     a->AddEdge(_Edges.back());
     b->AddEdge(_Edges.back());
   }

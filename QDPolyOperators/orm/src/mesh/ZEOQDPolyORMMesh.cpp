@@ -37,7 +37,7 @@ int ZEOQDPolyORMSurfaceMesh::GetTypeOfElement(int nbNodes) const {
 int ZEOQDPolyORMVolumeMesh::GetTypeOfElement(int nbNodes) const {
   switch (nbNodes) {
     case 4:
-    case 7:  // No kind of the model; what works on elements refuses it.
+    case 7:  // no kind of the model has 7 nodes; functions on elements refuse it
       return ZEOORMTetrahedron;
     case 5:
       return ZEOORMPyramid;
@@ -100,7 +100,7 @@ HRESULT ZEOQDPolyORMMesh::InitializeFromOrmModel(ZEOKVXOrmModel& model, bool ign
   return S_OK;
 }
 
-// The nodes and elements of the model that are needed, hexahedra as a whole.
+// Creates the nodes and elements of the model that are needed; hexahedra as a whole.
 void ZEOQDPolyORMMesh::ReadNeeded(const ZEOQDPolyORMElementChoice& choice) {
   const ZEOQDPolyORMTetrahedra& tetrahedra = choice.GetTetrahedra();
   std::vector<ZEOQDPolyORMNode*> nodes(tetrahedra.GetNbNodes());
@@ -111,7 +111,7 @@ void ZEOQDPolyORMMesh::ReadNeeded(const ZEOQDPolyORMElementChoice& choice) {
     AddNode(nodes[k], k);
   }
   const int type = tetrahedra.GetNbParts() > 1 ? ZEOORMHexahedron : ZEOORMTetrahedron;
-  int last = 0;  // The rank of the last one.
+  int last = 0;  // rank of the last one
   for (int k = 0; k < tetrahedra.GetNbElements(); ++k) {
     const int rank = tetrahedra.GetRank(k);
     if (!choice.IsElementNeeded(k) || rank == last) continue;
@@ -126,7 +126,7 @@ void ZEOQDPolyORMMesh::ReadNeeded(const ZEOQDPolyORMElementChoice& choice) {
   }
 }
 
-// Puts the parts that are needed in the places of the hexahedra, as ZEOQDPolyORMHybridConverter does with all.
+// Replaces the hexahedra by those of their parts that are needed, as ZEOQDPolyORMHybridConverter does with all.
 void ZEOQDPolyORMMesh::DivideNeeded(const ZEOQDPolyORMElementChoice& choice) {
   const ZEOQDPolyORMTetrahedra& tetrahedra = choice.GetTetrahedra();
   std::vector<ZEOQDPolyORMNode*> nodes(tetrahedra.GetNbNodes());
@@ -178,7 +178,7 @@ HRESULT ZEOQDPolyORMMesh::CreateElement(const ZEOKVXOrmModel& model, int rank) {
   const int nbNodes = static_cast<int>(nodeIds.size()), type = GetTypeOfElement(nbNodes);
   if (type < 0) return E_FAIL;
   ZEOQDPolyORMNode* nodes[8];
-  int nbDifferent = 0;  // Wedges may be written as hexahedra that name two nodes twice.
+  int nbDifferent = 0;  // wedges may be written as hexahedra that name two nodes twice
   for (int k = 0; k < nbNodes; ++k) {
     const int node = model.GetNodeRank(nodeIds[k]);
     if (node == 0) {
@@ -224,16 +224,18 @@ void ZEOQDPolyORMMesh::PutElement(ZEOQDPolyORMElement* element, int position) {
 
 namespace {
 
-// Triangles of one sense run along their common bar in opposite ways.
+// Returns whether two triangles run along their common bar in the same direction, given their senses. They should run
+// in opposite directions.
 bool RunsLikeOverBar(const ZEOQDPolyORMElement& element, int bar, const ZEOQDPolyORMElement& other) {
   const int otherBar = other.FindBar(element.GetBars()[bar]);
   const bool runsAlong = element.IsBarReversed(bar) == other.IsBarReversed(otherBar);
   return runsAlong == (element.GetSense() == other.GetSense());
 }
 
-// Tetrahedra of one sense name the nodes of their common facet in opposite orders.
+// Returns whether two tetrahedra name the nodes of their common facet in the same order, given their senses. They
+// should name them in opposite orders.
 bool RunsLikeOverFacet(const ZEOQDPolyORMElement& element, int facet, const ZEOQDPolyORMElement& other) {
-  // The position of the first two nodes of the facet among those of the same facet in the other element.
+  // The positions of the facet's nodes in the other element.
   std::array<int, 3> places;
   const std::array<int, 3> nodes = element.GetOutwardFacet(facet);
   for (int k = 0; k < 3; ++k) places[k] = other.FindNode(element.GetNodes()[nodes[k]]);
@@ -299,9 +301,9 @@ ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMMesh::MakeBorder() const {
   return border;
 }
 
-// Elements may be numbered either way round, and some may be folded. What hangs together has the sense in which its
-// volumes add up to more than 0, that of triangles the one in which most of their area is numbered. Where more than two
-// triangles meet, none tells the others.
+// Elements may be numbered in either orientation, and some may be folded. Connected tetrahedra get the sense in which
+// their volumes add up to more than 0, and connected triangles the sense in which most of their area is numbered. Where
+// more than two triangles meet, the sense isn't passed on.
 void ZEOQDPolyORMMesh::SetSenses() {
   const bool isSurface = GetDimension() == 2;
   _IsNumberedAlike = !isSurface && LookWhetherNumberedAsUsual();

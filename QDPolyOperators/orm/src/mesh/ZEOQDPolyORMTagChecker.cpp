@@ -52,7 +52,7 @@ HRESULT ZEOQDPolyORMTagChecker::CollectCells() {
   return S_OK;
 }
 
-// For each face of a group, the faces of the group that it meets in an edge.
+// Collects, for each face of a group, the faces of the group with which it shares an edge.
 HRESULT ZEOQDPolyORMTagChecker::CollectNeighbours() {
   for (ZEOCell* face : _CellOfTag.IsEmpty() ? ZEOListPtrZEOCell() : _Mesh._OriginBody->GetCells(2)) {
     const int group = _Mesh._GroupOfFace.Get(face);
@@ -102,7 +102,7 @@ HRESULT ZEOQDPolyORMTagChecker::CheckTag(int tag, const Entity& entity) {
   return S_OK;
 }
 
-// An element's tag of the wrong kind is used all the same when invalid ones are ignored.
+// If invalid tags are ignored, an element's tag is used even if it is of the wrong kind.
 HRESULT ZEOQDPolyORMTagChecker::RefuseKind(int tag, const Entity& entity) const {
   static constexpr const char* kinds[] = {"ZEOVertex", "ZEOEdge", "ZEOFace", "ZEOVolume"};
   const char* kind = kinds[entity.cellDimension];

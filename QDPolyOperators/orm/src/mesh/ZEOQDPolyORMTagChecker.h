@@ -4,8 +4,8 @@
 
 class ZEOBody;
 
-// Copies the links of a model to its working mesh. With an origin context every tag must be that of a cell of the
-// origin body, of the right kind; invalid ones are refused or ignored.
+// Copies the tags of a model to its working mesh. With an origin context, every tag must be that of a cell of the
+// origin body, of the right kind. Invalid tags are refused or ignored.
 class ZEOQDPolyORMTagChecker {
  public:
   ZEOQDPolyORMTagChecker(ZEOQDPolyORMMesh& mesh, const ZEOKVXOrmModel& model, bool ignoreInvalidTags)
@@ -14,7 +14,7 @@ class ZEOQDPolyORMTagChecker {
   HRESULT CheckTagsWithOriginBody(bool convergence);
 
  private:
-  // What tags are linked to, with its words in the traces.
+  // A kind of object to which tags are linked, with its names in the traces.
   struct Entity {
     const char* name;
     const char* unknown;
@@ -24,7 +24,7 @@ class ZEOQDPolyORMTagChecker {
 
   HRESULT CollectCells();
   HRESULT CollectNeighbours();
-  // 1 for a tag that is to be passed over.
+  // Returns 1 for a tag that has to be skipped.
   HRESULT CheckTag(int tag, const Entity& entity);
   HRESULT RefuseKind(int tag, const Entity& entity) const;
 
@@ -32,12 +32,12 @@ class ZEOQDPolyORMTagChecker {
   HRESULT LinkElements(int tag);
   HRESULT LinkBars(int tag);
   HRESULT LinkFacets(int tag);
-  // No when the mesh lacks the element, with a trace unless it was left out.
+  // Returns null if the mesh doesn't have the element, and traces it unless the element was left out.
   ZEOQDPolyORMElement* FindElement(int id, const char* text, bool always) const;
 
   ZEOQDPolyORMMesh& _Mesh;
   const ZEOKVXOrmModel& _Model;
   const bool _Ignore;
-  ZEOMapOfIntToPtr _CellOfTag;  // All of the origin body.
+  ZEOMapOfIntToPtr _CellOfTag;  // all cells of the origin body
   ZEOHTable_D _InvalidTags;
 };

@@ -44,9 +44,9 @@ void ZEOQDPolyORMTetrahedra::ReadNodes() {
   }
 }
 
-// As ZEOQDPolyORMNode::ComputeDensity does, without frozen elements and weighted.
+// Computes the same densities as ZEOQDPolyORMNode::ComputeDensity, weighted and without frozen elements.
 void ZEOQDPolyORMTetrahedra::ComputeDensities() {
-  std::vector<std::pair<double, double>> sums(_Nodes.size());  // Of the weighted densities, and of the weights.
+  std::vector<std::pair<double, double>> sums(_Nodes.size());  // sums of the weighted densities and of the weights
   for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
     const ZEOKVXOrmModel::ElementData element = _Model.GetElementData(rank);
     if (element.isFrozen) continue;
@@ -75,13 +75,13 @@ void ZEOQDPolyORMTetrahedra::ComputeDensities() {
 namespace {
 
 constexpr int NbFacets = 6;
-// Their nodes, in the order in which the converter goes through them.
+// The nodes of the facets, in the order in which the converter visits them.
 constexpr std::array<std::array<int, 4>, NbFacets> Facets = {
     {{1, 0, 3, 2}, {4, 5, 6, 7}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}}};
-// By the diagonal and the half of the facet: its corners.
+// The corners of half a facet, by the facet's diagonal and the half.
 constexpr int Halves[2][2][3] = {{{0, 3, 2}, {0, 2, 1}}, {{0, 3, 1}, {1, 3, 2}}};
 
-// Those along which facets are divided.
+// The diagonals along which facets are divided.
 class Diagonals {
  public:
   explicit Diagonals(int nbNodes) : _LastAt(nbNodes, -1) {}
@@ -101,12 +101,12 @@ class Diagonals {
     int higherNode, former;
   };
   std::vector<Diagonal> _All;
-  std::vector<int> _LastAt;  // By the lower node, -1 for none.
+  std::vector<int> _LastAt;  // by the lower node, -1 for none
 };
 
 }  // namespace
 
-// The first element with a facet divides it along its first diagonal, the other one along the same.
+// The first element with a facet divides it along its first diagonal, and the other one along the same.
 void ZEOQDPolyORMTetrahedra::DivideHexahedra() {
   _NbParts = 2 * NbFacets;
   _Nodes.reserve(_Nodes.size() + _Model.GetNbElements());

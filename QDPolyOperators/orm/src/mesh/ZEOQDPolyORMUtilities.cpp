@@ -15,7 +15,7 @@
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
 
-// Heron's formula; rounding may bring the product below 0.
+// Heron's formula. Due to rounding, the product may be negative.
 double ZEOQDPolyORMTriangleArea(const ZEOMathPoint& p, const ZEOMathPoint& q, const ZEOMathPoint& r) {
   const double a = p.DistanceTo(q), b = q.DistanceTo(r), c = r.DistanceTo(p), s = (a + b + c) / 2.0;
   return std::sqrt(std::max(0.0, s * (s - a) * (s - b) * (s - c)));

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Tags with what is linked to them, in the order in which the tags are met first.
+// Tags with what is linked to them, in the order in which the tags first occur.
 class TagLinks {
  public:
   void Add(int tag, int id, int number = 0) {
@@ -36,7 +36,7 @@ class TagLinks {
   ZEOMapOfIntToInt _PositionOf;
 };
 
-// Calls `write` for the longest runs of neighbours that go together.
+// Calls `write` for the longest runs of consecutive entries that are alike.
 template <class T, class AreAlike, class Write>
 HRESULT WriteInRuns(const std::vector<T>& list, AreAlike areAlike, Write write) {
   for (auto first = list.begin(), last = first; first != list.end(); first = last) {
@@ -71,14 +71,14 @@ HRESULT WriteElements(ZEOKVXOrmModel& target, std::span<ZEOQDPolyORMElement* con
                             withDensities ? densities.data() : nullptr);
 }
 
-// What is linked to the cells of the body from which the model comes.
+// Writes the links to cells of the body from which the model comes.
 HRESULT WriteTags(ZEOKVXOrmModel& target, const std::vector<ZEOQDPolyORMNode*>& nodes,
                   const std::vector<ZEOQDPolyORMElement*>& elements) {
   TagLinks ofNodes, ofElements, ofBars, ofFacets;
   for (const ZEOQDPolyORMNode* node : nodes) {
     for (const int tag : node->GetTags()) ofNodes.Add(tag, node->GetId());
   }
-  ZEOSetOfPtr writtenBars;  // Each is told once, by its first element.
+  ZEOSetOfPtr writtenBars;  // each bar is written once, by its first element
   for (const ZEOQDPolyORMElement* element : elements) {
     ofElements.Add(element->GetTag(), element->GetId());
     for (int bar = 0; bar < element->GetNbBars(); ++bar) {
@@ -97,7 +97,7 @@ HRESULT WriteTags(ZEOKVXOrmModel& target, const std::vector<ZEOQDPolyORMNode*>& 
   return result;
 }
 
-// Drops all other elements, and the nodes that only these have.
+// Removes all other elements, and the nodes that only these have.
 void KeepElements(const ZEORawCollint& ids, std::vector<ZEOQDPolyORMElement*>& elements,
                   std::vector<ZEOQDPolyORMNode*>& nodes) {
   ZEOHTable_D kept;
@@ -112,7 +112,7 @@ void KeepElements(const ZEORawCollint& ids, std::vector<ZEOQDPolyORMElement*>& e
 
 }  // namespace
 
-// Every element must have the nodes of its kind. Models take only finite numbers.
+// Every element must have as many nodes as its kind. Models only accept finite numbers.
 HRESULT ZEOQDPolyORMMesh::CheckForWriting(const std::vector<ZEOQDPolyORMNode*>& nodes,
                                           const std::vector<ZEOQDPolyORMElement*>& elements) const {
   const auto isFinite = [](const ZEOQDPolyORMNode* node) {
