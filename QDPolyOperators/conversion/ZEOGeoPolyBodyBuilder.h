@@ -4,14 +4,15 @@
 
 class ZEOIPolySurface;
 
-// Puts polyhedral bodies and single meshes into a factory. What the factory cannot take as it is gets copied, once for
-// the builder's life unless caching is turned off. The objects made belong to the caller; null when nothing was made.
+// Turns polyhedral bodies and single meshes into objects of a factory. Whatever the factory can't use as it is gets
+// copied, once in the lifetime of the builder, unless caching is turned off. The caller owns the created objects. Null
+// is returned if nothing was created.
 class ZEO_OPERATORS_API ZEOGeoPolyBodyBuilder : public ZEOPQDGeoPolyBodyBuilder {
  public:
-  // A skin of one face.
+  // Creates a skin of one face.
   virtual ZEOGeoPolyBody* CreateFromSurface(ZEOIPolySurface* surface, void* extra, unsigned char noCache) = 0;
 };
 
-// Null without factory.
+// Returns null without a factory.
 ZEO_OPERATORS_API ZEOGeoPolyBodyBuilder* ZEOCreateGeoPolyBodyBuilder(ZEOGeoFactory* factory,
                                                                      ZEOSoftwareConfiguration* configuration);

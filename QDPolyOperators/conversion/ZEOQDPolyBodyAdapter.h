@@ -13,44 +13,46 @@ class ZEOPolyVolume;
 class ZEOVertex;
 class ZEOVolume;
 
-// Shows a body or domain with polyhedral geometry as a polyhedral body, and tells which cell stands for which. Create,
-// set, run once, ask, delete. The image shares the meshes of the source.
+// Converts a body or domain with polyhedral geometry into a polyhedral body, its image, and tells which cells
+// correspond. Create it, set its options, run it once, query it, delete it. The image shares the meshes of the source.
 //
 //   const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, configuration));
 //   ZEORef<ZEOPolyBody> image;
 //   if (!adapter || adapter->Run(image.Out(), 0) != S_OK) return E_FAIL;
 //   ZEOPolyFace* polyFace = adapter->GetImage(*face);
 //
-// All pairs at once: ZEOQDPolyBodyPrivateAdapter::Iterator.
+// ZEOQDPolyBodyPrivateAdapter::Iterator visits all pairs of cells.
 class ZEO_OPERATORS_API ZEOQDPolyBodyAdapter : public ZEOPQDPolyBodyAdapter {
  public:
-  // How the triangles of free shells face against the oriented normals: -1, as they do on solids, or 1.
+  // Sets the orientation of the triangles of free shells relative to the oriented normals: -1 (the default), as on
+  // solids, or 1.
   virtual void SetMeshOrientationVsSurfacicShell(short orientation) = 0;
-  // Copies the meshes.
+  // Copies the meshes instead of sharing them.
   virtual void ForceDuplicationMode() = 0;
-  // Gives the image canonical supports: those of the source's geometry, or of the exact geometry that it refers to.
+  // Gives the image canonical supports: those of the source's geometry, or of the exact geometry to which it refers.
   virtual void EnableCanonicityTransfer() = 0;
 
-  // 0 with an image, which belongs to the caller; 1 when there is nothing to show; else a failure. With `check` the
-  // image must be fit to become a body.
+  // Returns 0 and an image, which belongs to the caller, 1 if there is nothing to convert, otherwise a failure. With
+  // `check`, the run fails if the image can't become a valid body.
   HRESULT Run(ZEOPolyBody*& image, unsigned char check) override = 0;
 
-  // Null without image. The orientation is that of the image against its source, and stays untouched without one.
+  // Return null if there is no image. `orientation` is that of the image relative to its source; it isn't written if
+  // there is no image.
   virtual ZEOPolyFace* GetImage(ZEOFace& face, short* orientation = nullptr) const = 0;
   virtual ZEOPolyEdge* GetImage(ZEOEdge& edge, short* orientation = nullptr) const = 0;
   virtual ZEOPolyVertex* GetImage(ZEOVertex& vertex) const = 0;
-  // All pairs of one dimension, or with -1 of all.
+  // Get all pairs of one dimension, or with -1 of all dimensions.
   virtual HRESULT GetMapOfQDCellToPolyCell(ZEOMapOfPtrToPtr& map, int dimension) const = 0;
   virtual HRESULT GetMapOfPolyCellToQDCell(ZEOMapOfPtrToPtr& map, int dimension) const = 0;
 
-  // Moves the image, which then has meshes of its own and no canonical supports. Null takes the transformation away.
+  // Moves the image, which then has its own meshes and no canonical supports. Null removes the transformation.
   virtual void SetMatrixPosition(const ZEOMathTransformation* transformation) = 0;
-  // Gives the image volumes.
+  // Creates volumes in the image.
   virtual void EnablePolyVolumeMode() = 0;
   virtual ZEOPolyVolume* GetImage(ZEOVolume& volume) const = 0;
 };
 
-// Null without source.
+// Return null without a source.
 ZEO_OPERATORS_API ZEOQDPolyBodyAdapter* ZEOCreateQDPolyBodyAdapter(ZEOBody* body,
                                                                    ZEOSoftwareConfiguration* configuration);
 ZEO_OPERATORS_API ZEOQDPolyBodyAdapter* ZEOCreateQDPolyBodyAdapter(ZEODomain* domain,

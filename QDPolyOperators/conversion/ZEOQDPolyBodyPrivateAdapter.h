@@ -15,7 +15,7 @@ class ZEOPolyCell;
 class ZEOQDPolyBodyPart;
 class ZEOTopology;
 
-// The one adapter, and the iterator over its pairs of cells.
+// The only implementation of the adapter, with an iterator over its pairs of cells.
 class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapter {
  public:
   static ZEOQDPolyBodyPrivateAdapter* New(ZEOTopology* source, ZEOSoftwareConfiguration* configuration);
@@ -32,38 +32,38 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapte
   void SetMatrixPosition(const ZEOMathTransformation* transformation) override;
   void EnablePolyVolumeMode() override { _Options.makeVolumes = true; }
   ZEOPolyVolume* GetImage(ZEOVolume& volume) const override;
-  // Shows only these faces of the source. Null takes the limit away; the part must live during the run.
+  // Converts only these faces of the source. Null removes the limit. `part` must exist during the run.
   void SetPart(const ZEOQDPolyBodyPart* part) { _Options.part = part; }
 
   class Iterator;
 
   struct Options {
     std::optional<ZEOMathTransformation> position;
-    short meshOrientation = -1;  // of free shells, against the oriented normals
+    short meshOrientation = -1;  // of free shells, relative to the oriented normals
     bool duplicateMeshes = false;
     bool transferCanonicity = false;
     bool makeVolumes = false;
     const ZEOQDPolyBodyPart* part = nullptr;
-    bool isStrict = false;  // A cell that the image refuses fails the run; else it has no image.
+    bool isStrict = false;  // a cell that the image refuses makes the run fail; otherwise it has no image
   };
 
-  // A cell of the source with its image. Orientations are 2 where there is none.
+  // A cell of the source with its image. Orientations are 2 if there is none.
   struct Pair {
     ZEOCell* source;
     ZEOPolyCell* image;
-    short sourceOrientation = 2;  // in the domain where it was met
-    short imageOrientation = 2;   // against the source
-    bool isFurther = false;       // The source has an image already, but stands in several domains or is torn.
+    short sourceOrientation = 2;  // in the domain where it was found
+    short imageOrientation = 2;   // relative to the source
+    bool isFurther = false;       // the source has another image: it is in several domains, or torn
   };
 
-  // What a run found out about the source's cells. Those of dimension d stand at d.
+  // What a run found out about the cells of the source. Arrays are indexed by dimension.
   struct Cells {
     std::vector<Pair> pairs[4];  // in the order in which the images were made
-    ZEOObjectNumbers rankOf;     // source → its pair, from 1
+    ZEOObjectNumbers rankOf;     // by source: the number of its pair, from 1
     ZEOSetOfPtr full[3];         // sources with matter, or with their face, on all sides
 
     void Add(const Pair& pair);
-    // Null for a cell without image.
+    // Returns null for a cell without an image.
     const Pair* Find(const ZEOCell* source) const;
     template <class Image>
     Image* GetImage(const ZEOCell* source) const {
@@ -72,7 +72,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapte
     }
   };
 
-  // What a run has to build.
+  // The domains that a run has to convert.
   struct Domains {
     ZEOListPtrZEODomain vertices;
     ZEOListPtrZEODomain wires;
@@ -101,7 +101,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter : public ZEOQDPolyBodyAdapte
   Cells _Cells;
 };
 
-// Gives the pairs of source and image: of one dimension, or with -1 of all, the lowest first.
+// Visits the pairs of source and image: those of one dimension, or with -1 all of them, lowest dimension first.
 //   for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) …
 class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter::Iterator {
  public:
@@ -110,33 +110,33 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateAdapter::Iterator {
   unsigned char End() const { return _Dimension > _LastDimension; }
   Iterator& operator++();
 
-  // Null at the end.
+  // Return null at the end.
   ZEOCell* GetSource() const;
   ZEOPolyCell* GetImage() const;
 
-  // The same by kind, null among the cells of other kinds.
+  // Return the source or image if it is of this kind, otherwise null.
   ZEOVertex* GetVertexSource() const;
   ZEOPolyVertex* GetVertexImage() const;
   ZEOVolume* GetVolumeSource() const;
   ZEOPolyVolume* GetVolumeImage() const;
-  // With the orientation of the source in the domain where it was met; 2 when there is none, and for a face between two
-  // volumes.
+  // `orientation` is that of the source in the domain where it was found. It is 2 if there is none, and for a face
+  // between two volumes.
   ZEOEdge* GetEdgeSource(short* orientation = nullptr) const;
   ZEOFace* GetFaceSource(short* orientation = nullptr) const;
-  // With the orientation of the image against its source, untouched when there is none.
+  // `orientation` is that of the image relative to its source. It isn't written if there is none.
   ZEOPolyEdge* GetEdgeImage(short* orientation = nullptr) const;
   ZEOPolyFace* GetFaceImage(short* orientation = nullptr) const;
 
-  // No and 2 for vertices and volumes.
+  // Returns false and orientation 2 for vertices and volumes.
   unsigned char GetImageOrientationVsSource(short& orientation) const;
-  // The source stands in several domains, and had an image before this one.
+  // Returns whether the source had an image before this one, because it is in several domains.
   unsigned char IsFurtherImage() const { return !End() && GetPair()->isFurther; }
-  // The source has matter on all sides; an edge or vertex also when it lies inside a face.
+  // Returns whether the source has matter on all sides; for an edge or vertex also whether it lies inside a face.
   unsigned char IsAFullCell() const;
 
  private:
   void SkipFinishedDimensions();
-  // Null at the end.
+  // Returns null at the end.
   const Pair* GetPair() const { return End() ? nullptr : &_Cells.pairs[_Dimension][_Position]; }
 
   const Cells& _Cells;

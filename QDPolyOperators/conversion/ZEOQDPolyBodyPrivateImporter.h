@@ -18,10 +18,10 @@ class ZEOQDPolyBodyVolumeImporter;
 class ZEOQDPolyImportCustomizer;
 class ZEOTopObject;
 
-// The one importer. Operators that have more to say than its setters allow give it a customizer.
+// The only implementation of the importer. Operators that need more than its setters offer give it a customizer.
 class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImporter {
  public:
-  // The customizer may be null; it must outlive the importer.
+  // `customizer` may be null. It must outlive the importer.
   ZEOQDPolyBodyPrivateImporter(ZEOPolyBody& body, ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
                                ZEOQDPolyImportCustomizer* customizer, unsigned char freezeMode);
   ~ZEOQDPolyBodyPrivateImporter() override;
@@ -54,12 +54,12 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   ZEOVertex* GetImage(ZEOPolyVertex& vertex) const override;
   void SetFreezeMode(unsigned char freezeMode) override { _FreezeMode = freezeMode; }
 
-  // Lets new edges and faces refer to the exact line, circle, plane … on which they lie, as at first.
+  // Lets new edges and faces refer to the exact line, circle, plane … on which they lie. On by default.
   virtual void SetCanonicalGeoCreationMode(unsigned char created) { _CreatesCanonicalGeometry = created; }
   virtual ZEOVolume* GetImage(ZEOPolyVolume& volume) const;
 
   ZEOSoftwareConfiguration* GetConfig() const { return _VersioningHelp.GetSoftwareConfiguration(); }
-  // Null when the result stays in place.
+  // Returns null if the result isn't moved.
   const ZEOMathTransformation* GetMatrix() const { return _Position ? &*_Position : nullptr; }
 
  private:
@@ -67,7 +67,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   friend class ZEOQDPolyBodyPartImporter;
   friend class ZEOQDPolyBodyVolumeImporter;
 
-  // Of a new face by those of the polyhedral one, where they differ.
+  // For a new face: its vertex and triangle numbers by those of the polyhedral face, if they differ.
   struct MeshNumbers {
     ZEOMapOfIntToInt vertices, triangles;
   };
@@ -75,27 +75,27 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   // What became of a polyhedral cell.
   struct Import {
     const ZEOPolyCell* polyCell = nullptr;
-    ZEOCell* image = nullptr;  // null when it could not be made
-    bool isPlaced = false;     // The image stands in a domain of the result, or bounds a cell that does.
+    ZEOCell* image = nullptr;  // null if it couldn't be created
+    bool isPlaced = false;     // the image is in a domain of the result, or bounds a cell that is
   };
 
-  // What a run made and found out.
+  // The results of a run.
   struct Outcome {
-    std::vector<Import> imports;  // by the tags of the polyhedral cells
+    std::vector<Import> imports;  // by tag of the polyhedral cell
     std::unordered_map<const ZEOPolyFace*, MeshNumbers> meshNumbers;
     int nbDomains[4] = {};              // of the result, by dimension
-    bool doSurfacesShareEdges = false;  // An edge is the image of several.
+    bool doSurfacesShareEdges = false;  // an edge is the image of several polyhedral edges
 
     ZEOSetOfPtr nonWatertightEdges;
     ZEOSetOfPtr edgesOffMeshBoundaries;
     ZEOSetOfPtr nonManifoldFaces;
-    ZEOMapOfPtrToInt disconnectedFaces;  // with the number of parts
+    ZEOMapOfPtrToInt disconnectedFaces;  // with their number of parts
     ZEOSetOfPtr facesWithMissingEdges;
     ZEOListPtrZEOCell missingEdges;
-    ZEORawCollPV facesWithMissingVertices;  // parallel to:
-    ZEORawCollint missingVertices;          // numbers in their meshes
+    ZEORawCollPV facesWithMissingVertices;  // parallel to the next list
+    ZEORawCollint missingVertices;          // vertex numbers in the meshes of these faces
 
-    // When the cells go with the body, after a failure or a division.
+    // For a failure or a division, when the cells are removed with the body.
     void ForgetImages();
   };
 
@@ -115,7 +115,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
 
   // Cells.
   void CreateQDVertices();
-  // By the vertex from which they come, with their places.
+  // New vertices with their positions, by the vertex from which they come.
   using NewVertices = std::unordered_map<const ZEOCell*, std::vector<std::pair<ZEOMathPoint, ZEOVertex*>>>;
   ZEOVertex* CreateVertex(const ZEOPolyVertex& polyVertex, NewVertices& made) const;
   void CreateQDEdges();
@@ -126,7 +126,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   HRESULT CreateQDVolumes(ZEOQDPolyBodyVolumeImporter& volumes);
   void CleanUnusedCells();
 
-  // Domains. Cells that stand somewhere already are left out.
+  // Domains. Cells that are in a domain already are left out.
   HRESULT CreateQDLumps(ZEOBody& body);
   HRESULT CreateQDShells(ZEOBody& body);
   void CreateQDWires(ZEOBody& body);
@@ -142,13 +142,13 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   HRESULT FailUnlessTolerated() const { return _IsWithoutFailure ? S_OK : E_FAIL; }
   void SetImage(const ZEOPolyCell& polyCell, ZEOCell* image);
   bool IsPlaced(const ZEOPolyCell& polyCell) const { return _Outcome.imports[polyCell.GetCellTag()].isPlaced; }
-  // No when it was placed before.
+  // Marks the cell as placed. Returns false if it was placed before.
   bool Place(const ZEOPolyCell& polyCell) {
     return !std::exchange(_Outcome.imports[polyCell.GetCellTag()].isPlaced, true);
   }
-  // Of the polyhedral cell against its image; 2 when it is not known.
+  // Returns the orientation of the polyhedral cell relative to its image, or 2 if it is unknown.
   short RetrieveImportedCellOriVsPolyCell(ZEOCell& image) const;
-  // Does the polyhedral body hold domains of that dimension? 0 no, 1 yes, 2 not known.
+  // Returns whether the polyhedral body has domains of that dimension: 0 no, 1 yes, 2 unknown.
   int GetDomainAttribute(int dimension) const;
   bool ExpectsVolumes() const { return _IsVolumicForced || GetDomainAttribute(3) == 1; }
 
@@ -172,7 +172,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   short _MatterOrientationVsMesh = 2;
   bool _SharesMeshes = false, _SharesPolylines = false;
   bool _IsWithoutFailure = false;
-  bool _IsInputReady = false;  // Then all faces are known to be manifold, and each hangs together.
+  bool _IsInputReady = false;  // all faces are known to be manifold and connected
   bool _IsVolumicForced = false;
   ZEOListPtrZEOBody _SmartVolumeBodies;
 

@@ -8,22 +8,23 @@
 class ZEOPolyFace;
 class ZEOQDPolyOperBodyJournal;
 
-// Lets an importer keep what an operation left as it was. The journals of the operands tell which cells of the result
-// are cells of an operand, which exact geometry they stand for, and where its edges come from.
+// Lets an importer keep what an operation left unchanged. The journals of the operands tell which cells of the result
+// are cells of an operand, which exact geometry they represent, and from what its edges come.
 class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCustomizer {
  public:
-  // ZEOQDPolyOperBodyJournal, which must outlive this object.
+  // `operandJournals` are of type ZEOQDPolyOperBodyJournal, and must outlive this object.
   explicit ZEOQDPolyImportSmartBehavior(const ZEORawCollPV& operandJournals);
   ~ZEOQDPolyImportSmartBehavior() override;
 
-  // The bodies whose shells, volumes and lumps may be used again.
+  // Sets the bodies whose shells, volumes and lumps may be reused.
   void SetBodiesForSmartVolumeManagement(const ZEOListPtrZEOBody& bodies) { _SmartVolumeBodies = bodies; }
-  // From 2 on, cells that are also touched by an operand are made new; from 3 on, those of several sources too.
+  // From level 2 on, cells that an operand has changed are created again; from level 3 on, also cells with several
+  // sources.
   void SetSmartLevel(int level) { _SmartLevel = level; }
-  // 2 leaves the importer's choice.
+  // 2 (the default) leaves the choice to the importer.
   void SetSurfacicShellOrientationVsMesh(short orientation) { _SurfacicShellOrientationVsMesh = orientation; }
   void SetWireOrientationVsPolyEdge(short orientation) { _WireOrientationVsPolyEdge = orientation; }
-  // Are domains of dimension 0 to 3 wanted?
+  // Sets whether domains of dimension 0 to 3 are wanted.
   void SetDomainDimSpecification(const unsigned char wanted[4]);
   void EnableWithoutFailureMode() { _WithoutFailure = true; }
 
@@ -46,9 +47,9 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   const ZEORawCollPV* GetOperandJournals() const override { return &_OperandJournals; }
   bool IsEndOfExcerpt(const ZEOPolyCell& polyCell) const override;
 
-  // What the importer asks for. Lists run parallel; others are refused.
-  // Cells of the operands, each with the orientation of the polyhedral cell against it. Those that are among the
-  // touched ones are made new from smart level 2 on, and so is what they bound.
+  // Data for the importer, in parallel lists. Lists of different lengths are refused.
+  // Sets the cells of the operands that can be reused, each with the orientation of the polyhedral cell relative to it.
+  // From smart level 2 on, cells that are also in `touched` are created again, and so are the cells that they bound.
   HRESULT AssociatePolyCellsToExistingCells(const ZEORawCollPV& polyCells, const ZEOListPtrZEOCell& cells,
                                             const ZEORawCollint& orientations, const ZEORawCollPV& touched);
   HRESULT AssociatePolyCellsToGeometries(const ZEORawCollPV& polyCells, const ZEOListPtrZEOGeometry& geometries);
@@ -63,7 +64,7 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   bool IsOutsideExcerpt(const ZEOCell& edge, const ZEOFace& face) const;
 
   const ZEORawCollPV _OperandJournals;
-  std::vector<const ZEOQDPolyOperBodyJournal*> _JournalsOfParts;  // of the operands of which only a part was in the run
+  std::vector<const ZEOQDPolyOperBodyJournal*> _JournalsOfParts;  // of operands that were in the run only in part
   ZEOListPtrZEOBody _SmartVolumeBodies;
   int _SmartLevel = 1;
   short _SurfacicShellOrientationVsMesh = 2;
@@ -71,8 +72,8 @@ class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCus
   bool _IsDimensionWanted[4] = {};
   bool _WithoutFailure = false;
 
-  ZEOMapOfPtrToPtr _UntouchedCells[3];      // by dimension: polyhedral cell → existing cell, null for several
-  ZEOMapOfPtrToInt _RelativeOrientations;   // existing cell → orientation of the polyhedral cell against it, 1 or -1
-  ZEOMapOfPtrToPtr _OriginalCells;          // polyhedral edge → cell from which it comes, null for several
+  ZEOMapOfPtrToPtr _UntouchedCells[3];     // by dimension: polyhedral cell → existing cell, null for several
+  ZEOMapOfPtrToInt _RelativeOrientations;  // existing cell → orientation of the polyhedral cell relative to it, 1 or -1
+  ZEOMapOfPtrToPtr _OriginalCells;         // polyhedral edge → cell from which it comes, null for several
   ZEOMapOfPtrToPtr _GeometriesToReference;  // polyhedral face or edge → exact surface or curve
 };

@@ -12,13 +12,13 @@
 class ZEOCloneManager;
 class ZEOTopology;
 
-// Tessellates one topology after the other. Each knows the images that the former ones made.
+// Tessellates several topologies, one after the other. Each can use the images that were made for the previous ones.
 class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyMultiBodyTessExt, "PolyMultiBodyTessOper")
 
   struct Inputs {
     ZEOListPtrZEOIKVXObject topologies;
-    bool _IsCrossFactory = false;  // They come from another factory than the operator's.
+    bool _IsCrossFactory = false;  // they come from another factory than the operator's
     bool _AllowInvalidResults = false;
     ZEOQDPolyTessOptions options;
     ZEOTopData topData;
@@ -34,13 +34,14 @@ class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
   const Inputs& GetInputs() const { return _Inputs; }
   void AddTopology(ZEOIKVXObject& topology);
   void ClearTopologyList();
-  // Single cells are tessellated in bodies of their own. These stay, with their images.
+  // Single cells and domains are tessellated in temporary bodies. With `keep`, these aren't removed, and neither are
+  // their images.
   void KeepTemporaryTopology(unsigned char keep) { _KeepsTemporaryTopology = keep; }
   ZEOQDPolyCrossFactory& GetCrossFactory() { return _CrossFactory; }
 
-  // From each source to its image, for all bodies of the run.
+  // Returns the map from each source to its image, for all bodies of the run.
   ZEOMapOfPtrToPtr& GetImages() { return _Images; }
-  // Those whose images fit no other body.
+  // Returns the sources whose images fit no other body.
   ZEOSetOfPtr& GetRefinedSources() { return _RefinedSources; }
   ZEOIKVXObject* ReadImage(const ZEOIKVXObject* source) const;
 
@@ -62,7 +63,7 @@ class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
   ~ZEOQDPolyMultiBodyTessExt() override;
 
  private:
-  // A body that only holds a domain, or a cell in a domain of its own.
+  // A body that only contains a domain, or a cell in a domain of its own.
   struct TemporaryBody {
     ZEOBody* body;
     bool hasOwnDomains;
@@ -74,7 +75,7 @@ class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
   void RemoveTemporaryBody(const TemporaryBody& temporary);
   void RemoveHolder(ZEOBody& holder, bool withDomains);
 
-  ZEOQDPolyCrossFactory _CrossFactory;  // Goes last: the images may live in it.
+  ZEOQDPolyCrossFactory _CrossFactory;  // destroyed last, since it may own the images
   Inputs _Inputs;
   unsigned char _KeepsTemporaryTopology = 0;
   ZEOMapOfPtrToPtr _Images;

@@ -11,34 +11,35 @@ class ZEOKVXOutput;
 class ZEOQDPolyMultiBodyTessExt;
 class ZEOQDPolyRecord;
 
-// Goes with one tessellation. It carries options, and for several bodies tessellated under one map it tells the images
-// that earlier ones made: what they share is made once. The images of the current body join the common map when its
-// result stands. Without a tessellation of several bodies it only carries the options.
+// Accompanies one tessellation. It carries options. If several bodies are tessellated together, it also gives access to
+// the common map of images, so that shared cells are converted once. The images of the current body are added to that
+// map when its result is final.
 class ZEO_OPERATORS_API ZEOQDPolyTessBodyDriver {
  public:
-  // The owner empties the common map at its end.
+  // If `owner` is set, the destructor empties the common map.
   explicit ZEOQDPolyTessBodyDriver(ZEOQDPolyMultiBodyTessExt* bodies = nullptr, unsigned char owner = 0);
   ~ZEOQDPolyTessBodyDriver();
   ZEOQDPolyTessBodyDriver(const ZEOQDPolyTessBodyDriver&) = default;
   ZEOQDPolyTessBodyDriver& operator=(const ZEOQDPolyTessBodyDriver&) = default;
 
-  // Bodies, domains and cells. Images from earlier bodies go first. Null when there is none.
+  // Returns the image of a body, domain or cell, or null. Images from earlier bodies are preferred.
   ZEOIKVXObject* ReadImage(const ZEOIKVXObject* source) const;
-  // The first image of a source stays.
+  // Does nothing if the source has an image already.
   void WriteImage(ZEOIKVXObject* source, ZEOIKVXObject* image);
-  // Drops images that did not get into the result.
+  // Removes images that aren't in the result.
   void KeepImagesIn(const ZEOBody& result);
-  // Refined images have other points than the next tessellation gives the same cells: it makes its own.
+  // Adds the images to the common map. Refined images have other points than the next tessellation creates for the same
+  // cells. So that one creates its own.
   void Finalize(bool areRefined = false);
   void CleanLocalMap() { _LocalMap.RemoveAll(); }
 
-  // The tessellation may keep a result that fails its checks, and then checks it only when that is forced.
+  // Allow the tessellation to keep a result that fails its checks. Then the result is checked only if that is forced.
   void DoAllowInvalidResult() { _AllowInvalidResults = 1; }
   void DoForceBodyChecker() { _ForceBodyChecker = 1; }
   unsigned char YaAllowInvalidResult() const { return _AllowInvalidResults; }
   unsigned char YaForceBodyChecker() const { return _ForceBodyChecker; }
 
-  // Copies exact geometry into another factory; remains the caller's.
+  // Sets the manager that copies exact geometry into another factory. The caller still owns it.
   void SetCloneManager(ZEOCloneManager* manager) { _CloneManager = manager; }
   ZEOCloneManager* GetCloneManager() const { return _CloneManager; }
 

@@ -4,7 +4,7 @@
 
 class ZEOKVXOutput;
 
-// How closely tessellations follow the exact cells, and what they leave on the polyhedral ones.
+// How closely tessellations follow the exact cells, and what they store on the polyhedral ones.
 struct ZEOQDPolyTessOptions {
   struct Limit {
     double value = 0.0;
@@ -15,16 +15,16 @@ struct ZEOQDPolyTessOptions {
       isGiven = 1;
     }
   };
-  // The longest distance of a chord from its arc; when not given it suits the size of the model.
+  // The largest distance of a chord from its arc. By default, it depends on the size of the model.
   Limit _InputSAG;
-  // The longest chord, and the largest turn from one chord to the next.
+  // The longest chord, and the largest angle between consecutive chords.
   Limit _MaxStep;
   Limit _MaxAngle;
 
   int _JournalType = ZEOKVXJournal::Creation;
 
-  // Exact geometry to which polyhedral cells refer. Surfaces: 0 none, 1 planes, 2 canonical ones, 3 those behind
-  // procedural ones, 4 procedural ones too. Curves: 0 none, 1 all, 2 lines and circles, 3 the same, but none for
+  // Exact geometry to which polyhedral cells refer. Surfaces: 0 none, 1 planes, 2 canonical ones, 3 also those behind
+  // procedural ones, 4 also procedural ones. Curves: 0 none, 1 all, 2 lines and circles, 3 the same, except for
   // polylines of two points.
   int _ExactSurfRefLevel = 2;
   int _ExactCurveRefLevel = 3;
@@ -32,6 +32,6 @@ struct ZEOQDPolyTessOptions {
   unsigned char _EnabledVertexNormals = 1;
   unsigned char _EnabledVertexTangents = 0;
 
-  // All of them, with what each value means.
+  // Writes all options, with the meaning of each value.
   void Dump(ZEOKVXOutput& out) const;
 };

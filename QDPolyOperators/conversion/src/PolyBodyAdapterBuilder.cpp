@@ -28,7 +28,7 @@ namespace {
 constexpr int TraceLevel = 10;
 constexpr const char* FacesStep = "CreatePolyFacesFromShells";
 
-// The body refused a call without which the image would be wrong.
+// Reports a call that the polyhedral body refused, and without which the image would be wrong.
 HRESULT Fail(const char* call, const ZEOCell& cell) {
   ZEOKVXOutput::GetOut() << " ZEOQDPolyBodyAdapter FAILED in ZEOPolyBody::" << call << " from " << cell.GetTypeName()
                          << "#" << cell.GetTag() << "\n";
@@ -37,7 +37,7 @@ HRESULT Fail(const char* call, const ZEOCell& cell) {
 
 }  // namespace
 
-// The body refused to make a cell. Strict runs fail, others leave the cell without image.
+// For a cell that the polyhedral body refused: strict runs fail, others leave the cell without an image.
 HRESULT PolyBodyAdapterBuilder::Refuse(const char* call, const ZEOCell& cell) const {
   return _Options.isStrict ? Fail(call, cell) : S_FALSE;
 }
@@ -47,7 +47,7 @@ HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology
   if (hasShells || !_Options.makeVolumes) RetrieveNonManifoldEdges(source);
   const Adapter::Domains others = SeparateDomains(ZEOKVXCast<ZEOBody>(&source), domains);
 
-  // The last type set is the body's: that of its highest domains.
+  // Each call replaces the body's type, so that it ends with the type of its highest domains.
   if (domains.vertices.Size() > 0) {
     Poly::SetPointType(&_Body);
     if (CreatePolyVerticesInSpace(others.vertices, nullptr) < 0) return E_FAIL;
@@ -78,8 +78,8 @@ HRESULT PolyBodyAdapterBuilder::Run(const Adapter::Domains& domains, ZEOTopology
 
 namespace {
 
-// Edges at which two free shells touch, with one face each, that are wound against each other. None is at a volume:
-// more faces meet there.
+// Edges where two free shells touch with one face each, and are wound against each other. There are none at volumes,
+// since more faces meet there.
 class OpposedEdges {
  public:
   OpposedEdges(const ZEOListPtrZEODomain& freeShells, const ZEOListPtrZEODomain& volumeShells) {
@@ -107,8 +107,8 @@ class OpposedEdges {
 
 }  // namespace
 
-// The image knows no domains. Of two that share a cell it would lose one, and shells that touch would be one that is
-// wound wrongly. So free ones that do are taken out, to get images of their own.
+// Takes out the free domains that need images of their own, and returns the others. The polyhedral body has no domains:
+// of two that share a cell, one would be lost, and shells that touch would become one with wrong orientations.
 auto PolyBodyAdapterBuilder::SeparateDomains(const ZEOBody* body, const Adapter::Domains& domains) -> Adapter::Domains {
   Adapter::Domains others = domains;
   if (!body || body->GetNbDomains() < 2) return others;
@@ -128,7 +128,8 @@ auto PolyBodyAdapterBuilder::SeparateDomains(const ZEOBody* body, const Adapter:
   return others;
 }
 
-// Where more faces met before, two may be left that are wound against each other. They get an edge each.
+// Finds edges at which more faces met before, and where two are left that are wound against each other. Each of these
+// faces gets its own edge.
 void PolyBodyAdapterBuilder::FindTornEdges(const ZEOListPtrZEODomain& shells) {
   _TornEdges = {};
   ZEOObjectNumbers nbUses, sumOfSides;
@@ -176,7 +177,7 @@ void PolyBodyAdapterBuilder::RetrieveNonManifoldEdges(ZEOTopology& source) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Vertices and edges
 
-// A vertex without point gets one from each of its edges.
+// A vertex without a point gets one from each of its edges.
 ZEOPolyVertex* PolyBodyAdapterBuilder::GetOrMakeVertex(ZEOVertex* vertex, ZEOIPolyPoint* point) {
   if (!vertex) return nullptr;
   auto* image = _Cells.GetImage<ZEOPolyVertex>(vertex);
@@ -186,7 +187,7 @@ ZEOPolyVertex* PolyBodyAdapterBuilder::GetOrMakeVertex(ZEOVertex* vertex, ZEOIPo
   return image;
 }
 
-// In the sense 1 the image runs from the edge's start to its end. An edge without curve gets one from each of its
+// With `sense` 1, the image runs from the edge's start to its end. An edge without a curve gets one from each of its
 // faces.
 ZEOPolyEdge* PolyBodyAdapterBuilder::MakeEdge(ZEOEdge& edge, short sense, ZEOIPolyCurve* curve) {
   ZEOPolyVertex* start = GetOrMakeVertex(edge.GetStartVertex());
@@ -225,7 +226,7 @@ HRESULT PolyBodyAdapterBuilder::CreatePolyEdgesFromWires(const ZEOListPtrZEODoma
   return S_OK;
 }
 
-// The image runs along the wire.
+// The image runs in the direction of the wire.
 HRESULT PolyBodyAdapterBuilder::CreatePolyEdge(ZEOEdge& edge, short inWire, ZEOPolyVolume* volume) {
   auto* image = _Cells.GetImage<ZEOPolyEdge>(&edge);
   if (!image) {
@@ -259,7 +260,7 @@ ZEORef<ZEOPolyLine> PolyBodyAdapterBuilder::MakePolyLine(const ZEOIPolyCurve& cu
 // ---------------------------------------------------------------------------------------------------------------------
 // Faces
 
-// All of the shell, or those of the part.
+// Returns all faces of the shell, or those of the part.
 std::vector<ZEOOriented<ZEOFace>> PolyBodyAdapterBuilder::GetFaces(const ZEODomain& shell) const {
   std::vector<ZEOOriented<ZEOFace>> faces;
   if (!_Options.part) {
@@ -335,7 +336,7 @@ ZEORef<ZEOIPolyMesh> PolyBodyAdapterBuilder::MakeMesh(const ZEOGeoPolySurface& s
   return ZEORef<ZEOIPolyMesh>(proxy);
 }
 
-// The support faces as the source's exact surface does against the triangles of the image.
+// The support gets the orientation of the source's exact surface relative to the triangles of the image.
 void PolyBodyAdapterBuilder::TransferSupport(const ZEOGeoPolySurface& from, bool turned, ZEOIPolyMesh& to) const {
   short onReference = 0;
   ZEOSurface* reference = from.GetReferenceSurface(&onReference);
@@ -385,7 +386,7 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   }
 
   QDPOLYTRA("%s Non manifold edge => complex things + FaceAddEdge\n", FacesStep);
-  // Volumes tell by themselves which faces belong together.
+  // With volumes, it is clear which faces belong together.
   const ZEOFace* partner = _Options.makeVolumes ? nullptr : nonManifold->second.GetPartner(face.source, face.shell);
   auto* partnerImage = _Cells.GetImage<ZEOPolyFace>(partner);
   if (_Body.FaceAddEdge(face.image, image, line.Get(), partnerImage) >= 0) return S_OK;
@@ -393,13 +394,13 @@ HRESULT PolyBodyAdapterBuilder::AddEdge(const Face& face, ZEOEdge& edge, short i
   return Fail("FaceAddEdge", edge);
 }
 
-// All images of an edge run the same way, so that the edge can take the place of each.
+// All images of an edge run in the same direction, so that the edge can replace each of them.
 short PolyBodyAdapterBuilder::GetSenseOfImages(const ZEOEdge& edge, short inFirst) const {
   const int rank = std::max(_Cells.rankOf.Get(edge), _RankOfFormer.Get(edge));
   return rank == 0 ? inFirst : _Cells.pairs[1][rank - 1].imageOrientation;
 }
 
-// The same mesh vertices on the image's mesh. Null for a curve that leaves the bars.
+// Returns the line through the same vertices on the image's mesh. Returns null for a curve that leaves the bars.
 ZEORef<ZEOPolySurfaceVertexLine> PolyBodyAdapterBuilder::MakeVertexLine(const Face& face, const ZEOGeometry& curve,
                                                                         bool forward) const {
   const auto* onSurface = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(&curve);
@@ -431,7 +432,7 @@ HRESULT PolyBodyAdapterBuilder::AddIsolatedVertex(const Face& face, const ZEODom
   return _Options.isStrict ? refusal : S_OK;
 }
 
-// Edges that stand for no cell, where the face goes on.
+// Adds edges that represent no cell, where the face continues.
 HRESULT PolyBodyAdapterBuilder::AddEndsOfExcerpt(const Face& face) {
   ZEOMapOfIntToPtr vertexAt;  // by mesh vertex
   for (ZEOPolyFaceCellIterator it(face.image); it.GetEdge(); ++it) {
@@ -478,7 +479,7 @@ HRESULT PolyBodyAdapterBuilder::AddShell(ZEOPolyVolume* volume, const ZEODomain&
     const Adapter::Pair* pair = _Cells.Find(face);
     if (!pair) continue;
     ZEOPolyFace* image = pair->image->CastToFace();
-    // The face's oriented normal points into the matter, where the triangles must not point.
+    // The face's oriented normal points into the matter, while the triangles must face out of it.
     const int onFace = pair->imageOrientation;
     const int orientation = isFull ? 0 : inShell == -1 ? onFace : -onFace;
     if (_Body.VolumeAddFace(volume, image, orientation, qualifier) < 0) return Fail("VolumeAddFace", *face);

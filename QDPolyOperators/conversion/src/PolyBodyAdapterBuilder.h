@@ -16,8 +16,7 @@ class ZEOPolyLine;
 class ZEOPolySurfaceVertexLine;
 class ZEOQDPolyFaceExcerpt;
 
-// Builds the image of a body, from its lone vertices up to its volumes. A cell is made once, unless free domains share
-// it.
+// Builds the image of a body, from single vertices up to volumes. A cell gets one image, unless free domains share it.
 class PolyBodyAdapterBuilder {
  public:
   using Adapter = ZEOQDPolyBodyPrivateAdapter;
@@ -29,14 +28,14 @@ class PolyBodyAdapterBuilder {
   HRESULT Run(const Adapter::Domains& domains, ZEOTopology& source);
 
  private:
-  // A face with its image while its border is being built.
+  // A face and its image while its border is being built.
   struct Face {
     ZEOFace& source;
     const ZEODomain& shell;
     ZEOPolyFace* image;
     ZEORef<ZEOIPolyMesh> mesh;
-    ZEOMapOfIntToInt numbers;             // from the source's mesh to its copy; empty when there is none
-    const ZEOQDPolyFaceExcerpt* excerpt;  // null when the image is that of the whole face
+    ZEOMapOfIntToInt numbers;             // from the source's mesh to its copy; empty if there is none
+    const ZEOQDPolyFaceExcerpt* excerpt;  // null if the image shows the whole face
   };
 
   void RetrieveNonManifoldEdges(ZEOTopology& source);
@@ -44,17 +43,17 @@ class PolyBodyAdapterBuilder {
   void FindTornEdges(const ZEOListPtrZEODomain& shells);
   HRESULT CreateDomainsApart();
 
-  // With a volume, the cells lie in its matter and go into its image.
+  // If `volume` isn't null, the cells lie in its matter and are added to its image.
   HRESULT CreatePolyVerticesInSpace(const ZEOListPtrZEODomain& domains, ZEOPolyVolume* volume);
   HRESULT CreatePolyEdgesFromWires(const ZEOListPtrZEODomain& wires, ZEOPolyVolume* volume);
   HRESULT CreatePolyEdge(ZEOEdge& edge, short inWire, ZEOPolyVolume* volume);
   ZEORef<ZEOPolyLine> MakePolyLine(const ZEOIPolyCurve& curve, bool forward) const;
 
   std::vector<ZEOOriented<ZEOFace>> GetFaces(const ZEODomain& shell) const;
-  // The triangles get this orientation against the oriented normals.
+  // `meshOrientation` is that of the triangles relative to the oriented normals.
   HRESULT CreatePolyFacesFromShells(const ZEOListPtrZEODomain& shells, short meshOrientation);
   HRESULT CreatePolyFace(ZEOFace& source, const ZEODomain& shell, short inShell, short meshOrientation);
-  // Shows the triangles of the source, or copies them where the image needs its own.
+  // Shows the triangles of the source, or copies them if the image needs its own mesh.
   ZEORef<ZEOIPolyMesh> MakeMesh(const ZEOGeoPolySurface& surface, bool turned, ZEOMapOfIntToInt& numbers) const;
   void TransferSupport(const ZEOGeoPolySurface& from, bool turned, ZEOIPolyMesh& to) const;
   HRESULT AddLoop(const Face& face, const ZEOLoop& loop, bool isInside);
@@ -78,9 +77,9 @@ class PolyBodyAdapterBuilder {
   const ZEOQDPolyCanonicalToolKit& _ToolKit;
   Adapter::Cells& _Cells;
   ZEOPolyBody& _Body;
-  ZEOMapOfPtrToInt _OrientationsInWires;  // edge → its orientation in the first wire that holds it
+  ZEOMapOfPtrToInt _OrientationsInWires;  // edge → its orientation in the first wire that has it
   std::unordered_map<const ZEOEdge*, ZEOQDPolyNonManifoldEdgeData> _NonManifoldEdges;
-  ZEOListPtrZEODomain _DomainsApart;  // share cells with others, or touch them
-  ZEOObjectNumbers _RankOfFormer;     // as in the cells, of those made before the domain at work
-  ZEOSetOfPtr _TornEdges;             // of the shells at work
+  ZEOListPtrZEODomain _DomainsApart;  // domains that share cells with others, or touch them
+  ZEOObjectNumbers _RankOfFormer;     // like `rankOf`, for cells from before the current domain
+  ZEOSetOfPtr _TornEdges;             // of the current shells
 };

@@ -27,8 +27,8 @@ PolyMeshBlades::Stretch PolyMeshBlades::GetStretch(const std::vector<Line>& line
   return stretch;
 }
 
-// Bar k joins the points k and k + 1. Where a bar has all its triangles in common with the one before, the point
-// between them goes, and both become one stretch, which may have a blade in common with the next bar.
+// Bar k connects the points k and k + 1. If a bar has all its triangles in common with the previous one, the point
+// between them is removed. Both become one stretch, which may have a blade in common with the next bar.
 std::vector<bool> PolyMeshBlades::FindPoints(const std::vector<Line>& lines) {
   const int nbPoints = static_cast<int>(lines[0].vertices.size()), nbBars = nbPoints - 1;
   std::vector<bool> isBlade(nbPoints), isHandled(nbBars);

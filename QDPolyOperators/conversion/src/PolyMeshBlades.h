@@ -14,21 +14,21 @@ class ZEOIPolySurfaceVertexFacetNeighborhood;
 // all of them on the edge.
 class PolyMeshBlades {
  public:
-  // How an edge runs on the mesh of a face that it borders.
+  // The course of an edge on the mesh of a face that it bounds.
   struct Line {
     const ZEOFace* face;
     const ZEOIPolyMesh* mesh;
-    std::vector<int> vertices;  // as many on each face
+    std::vector<int> vertices;  // the same number on each face
   };
 
-  // Which points of an edge belong to blades alone. Its ends never do.
+  // Returns which points of an edge belong only to blades. Its ends never do.
   std::vector<bool> FindPoints(const std::vector<Line>& lines);
-  // A face has more than one triangle at a bar of an edge that was asked for.
+  // Returns whether a face has more than one triangle at a bar of an edge that was examined.
   bool HasFoundBranch() const { return _HasFoundBranch; }
 
  private:
   using Triangles = std::vector<int>;
-  // At a stretch between two points of the edge, line by line.
+  // By line: the triangles at a stretch between two points of the edge.
   using Stretch = std::vector<Triangles>;
 
   Stretch GetStretch(const std::vector<Line>& lines, int from, int to);

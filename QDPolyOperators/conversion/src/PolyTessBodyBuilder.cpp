@@ -39,7 +39,7 @@ ZEOBody* PolyTessBodyBuilder::ImportKVXTessBodyIntoZEOBody(ZEOBody& source) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Domains
 
-// Each new domain hangs in its holder before it is filled, so that a failure leaves nothing behind.
+// Each new domain is added to its holder before it is filled, so that nothing is left behind after a failure.
 HRESULT PolyTessBodyBuilder::AddDomains(const ZEOTopObject& source, ZEOTopObject& image) {
   for (const auto& [domain, location] : source.GetLocatedDomains()) {
     QDPOLYTRA("*             CX Domain                          * %s(T%u)\n", domain->GetTypeName(), domain->GetTag());
@@ -108,7 +108,7 @@ ZEOFace* PolyTessBodyBuilder::InstanciatePolyFace(ZEOFace& source) {
   return image;
 }
 
-// An edge that cannot be tessellated, an infinite one for example, has no curve: the check of the body finds it.
+// An edge that can't be tessellated, such as an infinite one, gets no curve. The check of the body finds it.
 ZEOEdge* PolyTessBodyBuilder::InstanciatePolyEdge(ZEOEdge& source) {
   if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOEdge*>(known);
   ZEOEdge* image = _OutputFactory.CreateEdge();
@@ -135,7 +135,8 @@ ZEOVertex* PolyTessBodyBuilder::InstanciatePolyVertex(ZEOVertex& source) {
 HRESULT PolyTessBodyBuilder::SeparateFaces(const ZEOBody& source,
                                            const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs,
                                            std::vector<ZEOCell*>& changedCells) {
-  // A tessellation only knows changes of what it was asked for. Faces with images from other bodies it was not.
+  // A tessellation only knows changes of cells that were requested from it. Faces with images from other bodies
+  // weren't.
   for (ZEOCell* face : source.GetCells(2)) PolyTessFaceBuilder(*this, static_cast<ZEOFace&>(*face)).ReadTessellation();
   const HRESULT code = _Tessellation->SetPairsToSeparate(pairs);
   QDPOLYTRA("%s %s = %s\n", "ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate", "hres_setpairs", ZEOQDPolyCodeName(code));
@@ -213,7 +214,7 @@ void PolyTessBodyBuilder::SetPolyCurve(ZEOEdge& source, ZEOEdge& image) {
   ZEOGeoPolyCurve* geometry;
   if (!curve->HasVertexTangents() && evaluation.EvalTangentOnEdge(source, short(1), start) == S_OK &&
       evaluation.EvalTangentOnEdge(source, short(-1), end) == S_OK) {
-    // They run along the edge, and are to run along the curve.
+    // The tangents run along the edge, but are needed in the direction of the curve.
     if (orientation == ZEOOrientationNegative) std::tie(start, end) = std::pair(-end, -start);
     geometry = _OutputFactory.CreateCurve(*curve, start, end, reference);
   } else {

@@ -12,26 +12,27 @@ class ZEOCurve;
 class ZEOGeoPolyFactory;
 class ZEOTopObject;
 
-// Makes a polyhedral body from the tessellation of another: the same topology, with copies of the tessellation's
-// points, polylines and meshes. Later it gives single cells the geometry that a changed tessellation has for them.
+// Creates a polyhedral body from the tessellation of another body: the same topology, with copies of the tessellation's
+// points, polylines and meshes. Later, it can give single cells the new geometry of a changed tessellation.
 class PolyTessBodyBuilder {
  public:
   struct Target {
     ZEOGeoPolyFactory& factory;
     ZEOSoftwareConfiguration* configuration;
-    ZEOCloneManager* clones;  // Of exact geometry that comes from another factory; null: one of its own.
+    ZEOCloneManager* clones;  // copies exact geometry of another factory; if null, the builder creates one
     bool allowsInvalid;
   };
   PolyTessBodyBuilder(ZEORef<ZEOKVXTessBody> tessellation, const ZEOQDPolyTessOptions& options, const Target& target,
                       ZEOQDPolyTessImages& images);
   ~PolyTessBodyBuilder();
 
-  // Null when there is a cell that cannot be tessellated; then nothing stays in the factory.
+  // Returns null if a cell can't be tessellated. Then nothing is left in the factory.
   ZEOBody* ImportKVXTessBodyIntoZEOBody(ZEOBody& source);
-  // Has these faces meshed so that they no longer cross, and lists the cells of the source whose tessellation changes.
+  // Meshes these faces again so that they no longer cross, and lists the cells of the source whose tessellation
+  // changes.
   HRESULT SeparateFaces(const ZEOBody& source, const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs,
                         std::vector<ZEOCell*>& changedCells);
-  // Gives their images the new geometry. Vertices go first, faces last.
+  // Gives the images of these cells their new geometry: vertices first, faces last.
   void EditResultBody(const std::vector<ZEOCell*>& sources);
 
   ZEOKVXTessBody& GetTessellation() const { return *_Tessellation; }
@@ -43,10 +44,10 @@ class PolyTessBodyBuilder {
   HRESULT AddDomains(const ZEOTopObject& source, ZEOTopObject& image);
   HRESULT InstanciatePolyDomain(const ZEODomain& source, ZEODomain& image);
   HRESULT InstanciatePolyWire(const ZEOWire& source, ZEOWire& image);
-  // Lumps, shells and vertex domains ask for no more than this.
+  // Enough for lumps, shells and vertex domains.
   HRESULT AddCells(const ZEODomain& source, ZEODomain& image);
 
-  // The image, new or known. Null when the tessellation has none.
+  // Return the image, which may exist already. Return null if the tessellation has none.
   ZEOCell* InstanciatePolyCell(ZEOCell& source);
   ZEOVertex* InstanciatePolyVertex(ZEOVertex& source);
   ZEOEdge* InstanciatePolyEdge(ZEOEdge& source);
@@ -56,9 +57,9 @@ class PolyTessBodyBuilder {
   bool SetPolyPoint(ZEOVertex& source, ZEOVertex& image);
   void SetPolyCurve(ZEOEdge& source, ZEOEdge& image);
   ZEOCurve* GetCurveToReference(ZEOEdge& source, int nbPoints);
-  // The geometry itself, or its copy in the factory of the result.
+  // Returns the geometry itself, or its copy in the factory of the result.
   ZEOGeometry* CloneGeometryToReference(ZEOGeometry* geometry);
-  // The former geometry goes unless another body uses it.
+  // Removes the former geometry unless another body uses it.
   void ReplaceGeometry(const char* label, ZEOCell& image, ZEOGeometry& geometry, short orientation);
 
   const ZEORef<ZEOKVXTessBody> _Tessellation;

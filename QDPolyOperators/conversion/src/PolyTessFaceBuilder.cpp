@@ -36,7 +36,7 @@ void TraceImage(const ZEOFace& source, const ZEOFace& image, const char* what) {
 PolyTessFaceBuilder::PolyTessFaceBuilder(PolyTessBodyBuilder& body, ZEOFace& source)
     : _Body(body), _Source(source), _CheckNormals(AreNormalsCorrected()) {}
 
-// A loop that fails does not fail the face: the check of the body finds what is missing.
+// If a loop fails, the face is still created: the check of the body finds what is missing.
 ZEOFace* PolyTessFaceBuilder::Run() {
   if (!ReadTessellation() || !CreateSurface()) return nullptr;
   ZEOFace* image = _Body._OutputFactory.CreateFace();
@@ -105,7 +105,7 @@ bool PolyTessFaceBuilder::CreateSurface() {
   auto mesh = ZEORef<ZEOIPolyMesh>::Share(_TessSurface->GetMesh());
   if (!ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation) {
     QDPOLYTRA("%s VtxNormalLayer %s\n", Label, mesh->HasVertexNormals() ? "DEFINED" : "NULL");
-    // Meshes without gaps keep their numbers.
+    // Meshes without gaps keep their vertex numbers.
     const bool isRenumbered = mesh->GetMaxVertexId() != mesh->GetNbVertices();
     mesh.Reset(ZEOPolyMeshCopier::MakeCopy(*mesh, nullptr, isRenumbered ? &_Numbers : nullptr));
     if (!mesh) return false;
@@ -121,7 +121,7 @@ bool PolyTessFaceBuilder::CreateSurface() {
   return _Surface != nullptr;
 }
 
-// All exact surfaces are canonical, and none is procedural: from level 2 on each is referred to.
+// All exact surfaces are canonical, and none is procedural. So from level 2 on, the face refers to any of them.
 ZEOSurface* PolyTessFaceBuilder::GetSurfaceToReference(short& orientation) {
   const int level = _Body._Options._ExactSurfRefLevel;
   const ZEOGeometry* geometry = _Source.GetGeometry();

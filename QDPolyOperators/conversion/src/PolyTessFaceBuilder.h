@@ -8,20 +8,20 @@ class ZEOMathDirection;
 class ZEOMathVector;
 class ZEOSurface;
 
-// Makes the polyhedral face of a tessellated one, or gives an existing one the mesh of a changed tessellation.
+// Creates the polyhedral face for a tessellated one, or gives an existing one the mesh of a changed tessellation.
 class PolyTessFaceBuilder {
  public:
   PolyTessFaceBuilder(PolyTessBodyBuilder& body, ZEOFace& source);
 
-  // Null when the tessellation has no mesh.
+  // Returns null if the tessellation has no mesh.
   ZEOFace* Run();
   void Edit(ZEOFace& image);
 
-  // Asks for the mesh. No when there is none.
+  // Gets the mesh. Returns false if there is none.
   bool ReadTessellation();
 
  private:
-  // Makes the surface on that mesh; no when that fails.
+  // Creates the surface on that mesh. Returns false on failure.
   bool CreateSurface();
   ZEOSurface* GetSurfaceToReference(short& orientation);
 
@@ -29,10 +29,10 @@ class PolyTessFaceBuilder {
   HRESULT AddLoop(ZEODomain& source, short location, ZEOFace& image);
   HRESULT VertexInFaceManagement(ZEODomain& source, short location, ZEOFace& image);
 
-  // The edge and the vertex are those of the source. Null when the mesh does not know them.
+  // Take an edge or vertex of the source. Return null if it isn't on the mesh.
   ZEOGeometry* CreateCurveOnFace(const ZEOEdge& edge) const;
   ZEOGeometry* CreatePointOnFace(const ZEOVertex& vertex) const;
-  // The exact normals at the ends of the edge; no when the mesh has the same.
+  // Gets the exact normals at the ends of the edge. Returns false if the mesh has the same normals.
   bool FindOtherNormals(const ZEOEdge& edge, const ZEOPolySurfaceVertexLine& line, ZEOMathDirection normals[2]) const;
   void WarnOfNormal(const ZEOEdge& edge, const ZEOVertex* vertex, const ZEOMathVector& exact,
                     const ZEOMathVector& ofMesh) const;
@@ -41,14 +41,15 @@ class PolyTessFaceBuilder {
 
   PolyTessBodyBuilder& _Body;
   ZEOFace& _Source;
-  const bool _CheckNormals;  // Where the mesh has other normals than the surface, curves on it carry the exact ones.
+  // Where the normals of the mesh differ from the surface's, curves on it store the exact ones.
+  const bool _CheckNormals;
 
-  // The tessellation: the surface, its orientation on the face, and where edges and vertices stand on its mesh.
+  // The tessellation: the surface, its orientation on the face, and the positions of edges and vertices on its mesh.
   ZEORef<ZEOIPolySurface> _TessSurface;
   short _Orientation = 2;
   ZEOMapOfEdgeToPolySurfaceVertexLine _Lines;
   ZEOMapOfVertexToPolySurfaceVertex _Vertices;
 
   ZEOGeoPolySurface* _Surface = nullptr;
-  ZEOMapOfIntToInt _Numbers;  // From the tessellation's mesh to that of the surface; empty when they are the same.
+  ZEOMapOfIntToInt _Numbers;  // from the tessellation's mesh to that of the surface; empty if they are the same
 };

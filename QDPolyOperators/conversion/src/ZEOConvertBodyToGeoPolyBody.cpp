@@ -54,7 +54,7 @@ class ZEOConvertBodyToGeoPolyBodyImpl : public ZEOConvertBodyToGeoPolyBody {
     return tessellation->Run() == 0 ? ZEOKVXCast<ZEOBody>(tessellation->ReadImage(&body)) : nullptr;
   }
 
-  // Holding the body keeps its address from being used again.
+  // The reference to the body keeps its address from being reused.
   struct Entry {
     ZEORef<ZEOBody> body;
     ZEORef<ZEOPolyBody> image;

@@ -38,7 +38,7 @@ class ZEOGeoPolyBodyBuilderImpl : public ZEOGeoPolyBodyBuilder {
     if (const auto known = _BodyOfSurface.find(surface); !noCache && known != _BodyOfSurface.end()) {
       return Build(*known->second.body, extra);
     }
-    // A mesh that others may still change is not shared.
+    // A mesh that others may still change is copied.
     const auto fixed =
         Poly::IsNotEditable(surface) ? ZEORef<ZEOIPolySurface>::Share(surface) : CopyMesh(*surface->GetMesh());
     if (!fixed) return nullptr;
@@ -51,7 +51,7 @@ class ZEOGeoPolyBodyBuilderImpl : public ZEOGeoPolyBodyBuilder {
   }
 
  private:
-  // Holding the source keeps its address from being used again.
+  // The reference to the source keeps its address from being reused.
   struct Entry {
     ZEORef<ZEOPolyRefCounted> source;
     ZEORef<ZEOPolyBody> body;

@@ -40,8 +40,8 @@ class ZEOQDPolyBodyConvertToExactTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // A body of wires with fewer points, and which cells and wires of the input its own ones stand for. What is not in
-  // the map stands for itself.
+  // A body of wires with fewer points. `sources` leads from its cells and wires to those of the input. Those that
+  // aren't in it are their own source.
   struct OptimizedWires {
     ZEOBody* body = nullptr;
     ZEOMapOfPtrToPtr sources;
@@ -67,7 +67,7 @@ class ZEOQDPolyBodyConvertToExactTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOMapOfPtrToPtr _DomainImages;
   std::vector<ZEOListPtrZEOCell> _CellImages;
-  ZEOMapOfPtrToInt _CellImagesOf;  // position of a cell's list
+  ZEOMapOfPtrToInt _CellImagesOf;  // by cell: position of its list
   ZEOListPtrZEOGeometry _CreatedGeometries;
 };
 
@@ -87,7 +87,7 @@ int ZEOQDPolyBodyConvertToExactTopExt::RunOperator() {
   short dimension = 4;
   unsigned char isHomogeneous = 0;
   _Body.GetHighestDimension(dimension, isHomogeneous);
-  if (dimension >= 3 || (dimension == 1 && !isHomogeneous)) return S_OK;  // What is not converted gives no result.
+  if (dimension >= 3 || (dimension == 1 && !isHomogeneous)) return S_OK;  // bodies that aren't converted give no result
 
   ZEOQDPolyWorkingObjects working;
   ZEOBody* result = working.Add(static_cast<ZEOGeoFactory&>(_PolyFactory).CreateBody());
@@ -180,7 +180,7 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertWire(const OptimizedWires& wir
   return S_OK;
 }
 
-// The chain runs as the edge does.
+// The chain has the direction of the edge.
 HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertEdge(const OptimizedWires& wires, const ZEOEdge& edge,
                                                        ZEOListPtrZEOCell& chain) {
   const ZEOListValZEOMathPoint points = edge.GetPolyPoints();
@@ -198,7 +198,7 @@ HRESULT ZEOQDPolyBodyConvertToExactTopExt::ConvertEdge(const OptimizedWires& wir
   return S_OK;
 }
 
-// One image for all that meets there.
+// A vertex has one image for all edges that meet there.
 ZEOVertex& ZEOQDPolyBodyConvertToExactTopExt::ConvertVertex(ZEOVertex& source) {
   if (GetCellImages(&source).Size() == 0) SetImages(source, {ZEOExactCellBuilder(_PolyFactory).CreateVertex()});
   return static_cast<ZEOVertex&>(*GetCellImages(&source)[1]);
@@ -209,7 +209,7 @@ void ZEOQDPolyBodyConvertToExactTopExt::Report(ZEOCell& source, const ZEOListPtr
   if (!journal || images.Size() == 0) return;
   ZEOListPtrZEOGeometry reported(images);
   if (_JournalType == ZEOKVXJournal::Creation) {
-    reported.Reverse();  // One by one, the last first.
+    reported.Reverse();  // one by one, the last first
     for (ZEOGeometry* image : reported) journal->ReportCreation({&source}, image);
   } else {
     journal->Report(images.Size() == 1 ? _JournalType : ZEOKVXJournal::Subdivision, {&source}, reported);

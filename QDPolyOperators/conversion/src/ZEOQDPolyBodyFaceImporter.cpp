@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr int SmallMesh = 1000;  // Triangles: to choose among fewer isn't worth it.
+constexpr int SmallMesh = 1000;  // number of triangles; selecting some of fewer saves nothing
 
 }  // namespace
 
@@ -65,7 +65,7 @@ ZEOFace* ZEOQDPolyBodyFaceImporter::Run() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The mesh
 
-// The face takes over the mesh where that is allowed, else it gets a copy, which has normals.
+// The face shares the mesh if that is allowed. Otherwise it gets a copy, which has normals.
 bool ZEOQDPolyBodyFaceImporter::CreateSurface() {
   auto mesh = _Rest ? _Rest->MakeWholeMesh() : ZEORef<ZEOIPolyMesh>::Share(&_Source);
   if (!_Importer._SharesMeshes || _Importer.GetMatrix()) {
@@ -95,7 +95,7 @@ ZEOSurface* ZEOQDPolyBodyFaceImporter::GetReferenceSurface(const ZEOIPolyMesh& m
   return toolKit.CreateKVXSurfaceFromPolyMathSurfLayer(support.Get(), &mesh);
 }
 
-// No bar has more than two triangles. Also notes in how many parts the triangles hang together.
+// Returns whether no bar has more than two triangles. Also records if the triangles form several parts.
 bool ZEOQDPolyBodyFaceImporter::IsManifold(const ZEOPolyMeshBars& bars) {
   if (bars.IsBranched()) return false;
   const int nbParts = bars.CountParts();
@@ -103,7 +103,7 @@ bool ZEOQDPolyBodyFaceImporter::IsManifold(const ZEOPolyMeshBars& bars) {
   return true;
 }
 
-// For those who ask later. Maps that change no number are not kept.
+// Keeps the numbers for later questions. Maps that change no number are dropped.
 void ZEOQDPolyBodyFaceImporter::KeepNumbers() {
   const auto isChange = [](const ZEOMapOfIntToInt& numbers) {
     bool changes = false;
@@ -146,7 +146,7 @@ bool ZEOQDPolyBodyFaceImporter::AddEdge(ZEOPolyEdge& polyEdge, ZEOPolySurfaceVer
   if (!edge || polyVsEdge == 2) return false;
   edge->GetGeometry(&edgeVsCurve);
 
-  // An edge inside the face may come once for each side, where other faces meet it. The face holds it once.
+  // An edge inside the face may be listed once for each side, where other faces meet it. The face has it once.
   const int known = _UseFrom.Get(Renumber(polyLine.GetVertexId(1)), Renumber(polyLine.GetVertexId(2)));
   if (known && _EdgeUses[known - 1].edge == edge) return true;
 
@@ -182,8 +182,8 @@ bool ZEOQDPolyBodyFaceImporter::AddLoneVertex(ZEOPolyVertex& polyVertex, int mes
 // ---------------------------------------------------------------------------------------------------------------------
 // Loops
 
-// The border of a face that is ready runs along its edges. So the triangles there are enough to find it, and most of a
-// large face need not be linked. Answers their corners.
+// Returns the corners of the triangles at the edges. The border of a valid face runs along its edges, so these
+// triangles are enough to find it, and most of a large face needn't be linked.
 std::vector<std::array<int, 3>> ZEOQDPolyBodyFaceImporter::FindTrianglesAtEdges() {
   const ZEOIPolyMesh& mesh = *_Surface->GetMesh();
   _IsAtEdge = ZEOPolyVertexValues<char>(mesh);
@@ -234,7 +234,7 @@ bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {
   return true;
 }
 
-// No when there is no edge along some border bar of what the run saw.
+// Returns false if some border bar of the part that was in the run has no edge.
 bool ZEOQDPolyBodyFaceImporter::JoinLoopsToRest(const ZEOPolyMeshBars& bars) {
   std::vector<ZEOQDPolyFaceRest::LoopEdge> edges;
   int nbBars = _Rest->GetNbEnds();
@@ -251,14 +251,14 @@ bool ZEOQDPolyBodyFaceImporter::JoinLoopsToRest(const ZEOPolyMeshBars& bars) {
     nbBars += line.GetNbVertices() - 1;
   }
   if (nbBars == 0 && _Rest->AddLoops(edges, *_Face, *_Surface, _Factory)) return true;
-  // The face goes, but curves that stand in no loop would stay, with its surface.
+  // The face will be removed. Curves that are in no loop would stay, together with its surface.
   for (const ZEOQDPolyFaceRest::LoopEdge& edge : edges) _Factory.Remove(edge.curve);
   return false;
 }
 
 namespace {
 
-// 1 when the line runs through these mesh vertices, -1 when it runs through them from the last to the first, else 0.
+// Returns 1 if the line runs through these mesh vertices, -1 if it runs through them in reverse order, otherwise 0.
 short Compare(const ZEOIPolySurfaceVertexLine& line, std::span<const int> stretch) {
   const int nbVertices = line.GetNbVertices();
   if (nbVertices != std::ssize(stretch)) return 0;
@@ -308,7 +308,7 @@ ZEOVertex& ZEOQDPolyBodyFaceImporter::GetOrMakeVertex(int meshVertex) {
   return *vertex;
 }
 
-// The edges that run on no border lie inside the face, each in a loop of its own.
+// Edges that aren't on a border lie inside the face, each in a loop of its own.
 void ZEOQDPolyBodyFaceImporter::AddInnerEdges() {
   const bool isBorderMissing = _Outcome.facesWithMissingEdges.Contains(&_PolyFace);
   for (const EdgeUse& use : _EdgeUses) {

@@ -18,17 +18,17 @@ class ZEOPolyMeshBars;
 class ZEOPolySurfaceVertex;
 class ZEOPolySurfaceVertexLine;
 
-// Makes one face for an importer. Its loops follow the border of its mesh; each stretch from end to end of an edge is
-// matched with the edge that runs along it. Faults go to the importer's outcome.
+// Creates one face for an importer. Its loops follow the border of its mesh. Each stretch of the border between ends of
+// edges is matched with the edge that runs along it. Errors are added to the importer's outcome.
 class ZEOQDPolyBodyFaceImporter {
  public:
   ZEOQDPolyBodyFaceImporter(ZEOQDPolyBodyPrivateImporter& importer, ZEOPolyFace& polyFace);
 
-  // Null when there is no usable mesh.
+  // Returns null if there is no usable mesh.
   ZEOFace* Run();
 
  private:
-  // An edge of the face, with its curve there, which runs as the edge's own curve does.
+  // An edge of the face, with its curve there, which has the direction of the edge's own curve.
   struct EdgeUse {
     ZEOPolyEdge* polyEdge;
     ZEOEdge* edge;
@@ -42,22 +42,22 @@ class ZEOQDPolyBodyFaceImporter {
   void KeepNumbers();
   ZEOSurface* GetReferenceSurface(const ZEOIPolyMesh& mesh, short& orientation) const;
 
-  // No when a cell has no place in the face.
+  // Returns false if a cell doesn't fit into the face.
   bool AddCells();
   bool AddEdge(ZEOPolyEdge& polyEdge, ZEOPolySurfaceVertexLine& polyLine);
   bool AddLoneVertex(ZEOPolyVertex& polyVertex, int meshVertex);
 
-  // Of a face that goes on beyond what the run saw.
+  // For a face that continues outside the part that was in the run.
   bool JoinLoopsToRest(const ZEOPolyMeshBars& bars);
   std::vector<std::array<int, 3>> FindTrianglesAtEdges();
   bool BuildLoops(const ZEOPolyMeshBars& bars);
-  // A stretch of the border from end to end, given by its mesh vertices.
+  // Adds a stretch of the border between two ends of edges, given by its mesh vertices.
   void AddStretch(ZEOLoop& loop, std::span<const int> stretch);
   void AddMissingEdge(ZEOLoop& loop, std::span<const int> stretch);
   ZEOVertex& GetOrMakeVertex(int meshVertex);
   void AddInnerEdges();
 
-  // From the polyhedral face's mesh to the face's own.
+  // Converts a vertex number of the polyhedral face's mesh to one of the new face's mesh.
   int Renumber(int vertex) const { return _NumberOf.IsEmpty() ? vertex : _NumberOf.Get(vertex); }
 
   ZEOQDPolyBodyPrivateImporter& _Importer;
@@ -65,15 +65,15 @@ class ZEOQDPolyBodyFaceImporter {
   ZEOGeoPolyFactory& _Factory;
   ZEOPolyFace& _PolyFace;
   ZEOIPolyMesh& _Source;                     // its mesh
-  std::unique_ptr<ZEOQDPolyFaceRest> _Rest;  // null when the polyhedral face is complete
+  std::unique_ptr<ZEOQDPolyFaceRest> _Rest;  // null if the polyhedral face is complete
 
   ZEOFace* _Face = nullptr;
   ZEOGeoPolySurface* _Surface = nullptr;
-  // Of the vertices of a source with gaps. Else they keep their numbers.
+  // New numbers of the vertices, if those of the source have gaps. Otherwise they keep their numbers.
   ZEOPolyVertexValues<int> _NumberOf;
-  ZEOQDPolyBodyPrivateImporter::MeshNumbers _Numbers;  // As far as they are to be kept.
+  ZEOQDPolyBodyPrivateImporter::MeshNumbers _Numbers;  // as far as they are to be kept
   ZEOSmallVector<EdgeUse, 8> _EdgeUses;
   ZEOMapOfIntIntToInt _UseFrom;  // the first two mesh vertices of a use, seen from either end → its position, from 1
   ZEOMapOfIntToPtr _VertexAt;    // mesh vertex → vertex where edges end
-  ZEOPolyVertexValues<char> _IsAtEdge;  // Empty unless only the triangles there are looked at.
+  ZEOPolyVertexValues<char> _IsAtEdge;  // empty unless only the triangles there are examined
 };

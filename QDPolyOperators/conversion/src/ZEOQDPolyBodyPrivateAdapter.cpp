@@ -13,7 +13,7 @@
 
 namespace {
 
-// The level at which the adapter works when its caller gives no configuration.
+// The version level if the caller gives no configuration.
 constexpr short DefaultLevel = 10313;
 
 }  // namespace
@@ -62,7 +62,7 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::Run(ZEOPolyBody*& image, unsigned char chec
   return status;
 }
 
-// Versions and configuration variables have the last word on some options.
+// Versions and configuration variables override some options.
 void ZEOQDPolyBodyPrivateAdapter::UpdateSettings() {
   using Variables = ZEOQDPolyVariables;
   const short level = _VersioningHelp.GetLevel();
@@ -157,7 +157,7 @@ HRESULT ZEOQDPolyBodyPrivateAdapter::AssociateLabelToPolyBody(ZEOPolyBody& body,
   return ZEOPolyBodyGeoServicesHelper().UpdateOrPutCertificate(&body, nullptr, label, tolerance.GetScaleCategory());
 }
 
-// What earlier checks of the source found out.
+// Returns what earlier checks of the source found out.
 Poly::OriginLabel ZEOQDPolyBodyPrivateAdapter::GetOriginLabel() const {
   int isReady = 0;
   _Source.GetLabel(ZEOTopology::GeometricLabel, isReady);

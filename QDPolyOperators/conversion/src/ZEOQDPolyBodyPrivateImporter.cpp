@@ -34,10 +34,10 @@ namespace {
 
 using Variables = ZEOQDPolyVariables;
 
-// The level at which the importer works when its caller gives no configuration.
+// The version level if the caller gives no configuration.
 constexpr short DefaultLevel = 9019;
 
-// Has the body exactly one face, else one edge, else one vertex?
+// Returns whether the body has exactly one face, or without faces one edge, or without edges one vertex.
 bool IsMonoCell(const ZEOPolyBody& body) {
   if (body.GetNbFaces() > 0) return body.GetNbFaces() == 1;
   return (body.GetNbEdges() > 0 ? body.GetNbEdges() : body.GetNbVertices()) == 1;
@@ -49,7 +49,7 @@ int CountTriangles(const ZEOPolyBody& body) {
   return count;
 }
 
-// The cells of each dimension stand in the order of their tags.
+// The cells of each dimension are in the order of their tags.
 int GetHighestTag(const ZEOPolyBody& body) {
   const ZEOPolyCell* const lastCells[] = {body.GetVertex(body.GetNbVertices()), body.GetEdge(body.GetNbEdges()),
                                           body.GetFace(body.GetNbFaces()), body.GetVolume(body.GetNbVolumes())};
@@ -58,7 +58,8 @@ int GetHighestTag(const ZEOPolyBody& body) {
   return highest;
 }
 
-// As in "obb, 2, step=0.5, npq=1000": the box, the number of directions, the length in metres and the limit of cells.
+// Reads options like "obb, 2, step=0.5, npq=1000": the box, the number of directions, the length in metres and the
+// limit of cells.
 void SetDividerOptions(ZEOQDPolyBodyCellDividerTopOper& divider, const char* options) {
   if (options) QDPOLYTRA("PolyImportCellDivider : var == %s\n", options);
   int boxMode = 3, nbDirections = -1, maxNPQ = -1;
@@ -188,7 +189,7 @@ void ZEOQDPolyBodyPrivateImporter::AskCustomizer() {
   if (const int force = Variables::ZEOQDPolyBodyImporter_ForceCanonicityMode) _CreatesCanonicalGeometry = force > 0;
 }
 
-// Nothing when the question is not to be asked.
+// Returns nothing if the check is turned off.
 std::optional<bool> ZEOQDPolyBodyPrivateImporter::IsInputReady() const {
   const bool isForced = Variables::ForceZEOPolyBodyCheckerInZEOBodyImporter;
   if (Variables::NOZEOPolyBodyCheckerInZEOBodyImporter && !isForced) return std::nullopt;
@@ -202,7 +203,7 @@ std::optional<bool> ZEOQDPolyBodyPrivateImporter::IsInputReady() const {
   return status == S_OK;
 }
 
-// At the newest levels a result of one heavy cell is to be divided, unless the caller forbids it or has a customizer.
+// At the newest levels, a result of one heavy cell is divided, unless the caller forbids it or has a customizer.
 bool ZEOQDPolyBodyPrivateImporter::IsDivisionAskedFor() const {
   if (_Customizer) {
     QDPOLYTRA("ZEOQDPolyBodyPrivateImporter::Run _Customizer not null, not calling PolyImportCellDivider\n");
@@ -223,7 +224,7 @@ bool ZEOQDPolyBodyPrivateImporter::IsDivisionAskedFor() const {
   return false;
 }
 
-// The body itself when it stays whole. The cells of a divided one are images of nothing.
+// Returns the body itself if it isn't divided. The cells of a divided body are images of no polyhedral cell.
 ZEOBody* ZEOQDPolyBodyPrivateImporter::Divide(ZEOBody& body) {
   ZEOQDPolySubOperator divide(ZEOTopData(GetConfig()), [&](ZEOTopData* topData) {
     auto* divider = ZEOCreatePolyBodyCellDividerTopOper(&_Factory, topData, body);
@@ -238,7 +239,8 @@ ZEOBody* ZEOQDPolyBodyPrivateImporter::Divide(ZEOBody& body) {
   return divide.TakeResult();
 }
 
-// Makes the cells, then the domains from the highest on: each takes the cells that stand nowhere yet.
+// Creates the cells, then the domains from the highest dimension down. Each domain takes the cells that are in none
+// yet.
 HRESULT ZEOQDPolyBodyPrivateImporter::Build(ZEOBody& body) {
   _Outcome.imports.resize(GetHighestTag(*_PolyBody) + std::size_t(1));
   CreateQDVertices();
@@ -264,7 +266,7 @@ void ZEOQDPolyBodyPrivateImporter::CountDomains(const ZEOBody& body) {
   for (ZEODomain* domain : body.GetDomains()) ++_Outcome.nbDomains[domain->GetDimension()];
 }
 
-// The shells are those of a solid whose volumes are not known: their places tell.
+// Makes volumes of the shells of a solid whose volumes are unknown, by the positions of the shells.
 HRESULT ZEOQDPolyBodyPrivateImporter::FillShells(ZEOBody& shells, ZEOBody*& filled) const {
   ZEOListPtrZEODomain fullDomains;
   if (GetFullDomains(shells, fullDomains) < 0) return E_FAIL;
@@ -282,7 +284,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::FillShells(ZEOBody& shells, ZEOBody*& fill
   return status;
 }
 
-// The shells whose faces are two-sided. One with only some such faces is a failure.
+// Gets the shells whose faces are two-sided. A shell with only some such faces is an error.
 HRESULT ZEOQDPolyBodyPrivateImporter::GetFullDomains(const ZEOBody& shells, ZEOListPtrZEODomain& fullDomains) const {
   ZEOSetOfPtr twoSided;
   for (int i = 1; i <= _PolyBody->GetNbFaces(); ++i) {
@@ -301,7 +303,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::GetFullDomains(const ZEOBody& shells, ZEOL
   return S_OK;
 }
 
-// The input was checked where it was, not where it is moved to.
+// The input was checked at its own position, not at the one to which it is moved.
 bool ZEOQDPolyBodyPrivateImporter::IsWithinReach(const ZEOBody& body) const {
   if (!_Position) return true;
   ZEOMathBox box;
@@ -316,7 +318,7 @@ bool ZEOQDPolyBodyPrivateImporter::IsWithinReach(const ZEOBody& body) const {
 
 HRESULT ZEOQDPolyBodyPrivateImporter::CheckResult(ZEOBody& body) const {
   if (_PolyBody->IsPart()) {
-    // The new faces fit the others along all edges, and these were sound.
+    // The new faces fit the others along all edges, and these were valid.
     body.SetLabel(ZEOTopology::TopologicalLabel, 1);
     return ComputeGlobalDiagnosis();
   }
@@ -325,7 +327,8 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CheckResult(ZEOBody& body) const {
   return status == S_OK ? ComputeGlobalDiagnosis() : E_FAIL;
 }
 
-// Did everything find its place, and are there the domains that the polyhedral body lets expect?
+// Returns whether all cells found their place, and whether there are the domains that the attributes of the polyhedral
+// body announce.
 HRESULT ZEOQDPolyBodyPrivateImporter::ComputeGlobalDiagnosis() const {
   const Outcome& found = _Outcome;
   const bool isClean = found.nonWatertightEdges.IsEmpty() && found.edgesOffMeshBoundaries.IsEmpty() &&
@@ -457,7 +460,7 @@ void ZEOQDPolyBodyPrivateImporter::SetImage(const ZEOPolyCell& polyCell, ZEOCell
 
 ZEOCell* ZEOQDPolyBodyPrivateImporter::GetImage(ZEOPolyCell* cell, short* orientation) const {
   const std::size_t tag = cell ? cell->GetCellTag() : 0;
-  // The cell may be of another body.
+  // The cell may belong to another body.
   const bool isKnown = tag < _Outcome.imports.size() && _Outcome.imports[tag].polyCell == cell;
   ZEOCell* image = isKnown ? _Outcome.imports[tag].image : nullptr;
   if (orientation) *orientation = image ? RetrieveImportedCellOriVsPolyCell(*image) : 2;

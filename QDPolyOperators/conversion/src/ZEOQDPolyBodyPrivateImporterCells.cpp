@@ -1,4 +1,4 @@
-// The steps of the importer that make vertices, edges and faces, and put into domains what no volume took.
+// The steps of the importer that create vertices, edges and faces, and put cells into domains that are in no volume.
 
 #include <map>
 #include <utility>
@@ -40,8 +40,8 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDVertices() {
   }
 }
 
-// In the middle of the points that its edges and faces give it. Surfaces that shared a vertex go on sharing it, also
-// where the polyhedral body has one for each of them.
+// Creates the vertex in the middle of the points that its edges and faces give it. Surfaces that shared a vertex still
+// share it, even if the polyhedral body has one for each of them.
 ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyVertex, NewVertices& made) const {
   ZEOMathBox box;
   for (ZEOPolyVertexPointIterator it(&polyVertex); !it.End(); ++it) {
@@ -65,14 +65,14 @@ ZEOVertex* ZEOQDPolyBodyPrivateImporter::CreateVertex(const ZEOPolyVertex& polyV
 
 namespace {
 
-// Polyhedral edges of one face each. A polyhedral body has two of them where surfaces meet that are wound against each
-// other, as the ends of a strip with one side. The faces share an edge all the same.
+// Polyhedral edges of one face each. Where surfaces meet that are wound against each other, like the ends of a Möbius
+// strip, a polyhedral body has two such edges. The faces have to share one edge nevertheless.
 class BorderEdges {
  public:
   BorderEdges(const ZEOQDPolyImportCustomizer* customizer, double resolution)
       : _Customizer(customizer), _Resolution(resolution) {}
 
-  // The edge in the same place and of the same source that came before, if there is one.
+  // Returns the earlier edge at the same position and with the same source, if there is one.
   ZEOPolyEdge* Add(ZEOPolyEdge& polyEdge, const ZEOVertex* start, const ZEOVertex* end) {
     ZEOPolyEdgeCurveIterator it(&polyEdge);
     const ZEOIPolyCurve* curve = !it.End() && it.GetFace() ? it.GetCurve() : nullptr;
@@ -144,7 +144,7 @@ ZEOEdge* ZEOQDPolyBodyPrivateImporter::RetrieveEdgeToReuse(ZEOPolyEdge& polyEdge
   return nullptr;
 }
 
-// Along a face where there is one, else along the edge's own polyline.
+// Uses the edge's curve on a face if there is one, otherwise its own polyline.
 ZEOEdge* ZEOQDPolyBodyPrivateImporter::CreateEdge(ZEOPolyEdge& polyEdge) const {
   const ZEOQDPolyEdgeFaceOrbitUniqueIterator onFace(&polyEdge);
   const ZEOQDPolyEdgeCurveIterator any(&polyEdge);
@@ -189,7 +189,7 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDFaces() {
 // ---------------------------------------------------------------------------------------------------------------------
 // Domains
 
-// Groups the cells. The domains are in no body yet.
+// Groups the cells into domains that are in no body yet.
 HRESULT ZEOQDPolyBodyPrivateImporter::CreateDomains(const ZEOListPtrZEOCell& cells, const ZEORawCollint* orientations,
                                                     ZEOListPtrZEODomain& domains) const {
   const unsigned char partsCells = 2, turnsCells = ZEOQDPolyVariables::ZEOQDPolyBodyImporter_ToolKitReady > 0;
@@ -219,7 +219,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDLumps(ZEOBody& body) {
   return volumes.CreateLumps(body) < 0 ? E_FAIL : status;
 }
 
-// The cells that bound the face stand in the same domain with it.
+// The cells that bound the face are placed in the same domain.
 void ZEOQDPolyBodyPrivateImporter::UpdatePolyFaceInfoInDomain(ZEOPolyFace& polyFace) {
   Place(polyFace);
   const ZEOFace* face = GetImage(polyFace);
@@ -248,7 +248,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::CreateQDShells(ZEOBody& body) {
     if (!face || IsPlaced(polyFace)) continue;
     const int turn = polyFace.GetRelativeOrientation() < 0 ? -1 : 1;
     faces.Append(face);
-    // One that is not known follows its neighbours.
+    // A face with an unknown orientation follows its neighbours.
     orientations.Append(meshVsFace == 2 ? 2 : turn * shellVsMesh * meshVsFace);
     UpdatePolyFaceInfoInDomain(polyFace);
   }
@@ -271,7 +271,7 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDWires(ZEOBody& body) {
 
 namespace {
 
-// The only other free edge at a vertex. Null where more edges meet or one is closed: wires end there.
+// Returns the only other free edge at a vertex. Returns null if there are several, or if it is closed: wires end there.
 ZEOPolyEdge* GetNextEdge(const ZEOPolyVertex& polyVertex, const ZEOPolyEdge& polyEdge, const ZEOSetOfPtr& free) {
   ZEOPolyEdge* next = nullptr;
   for (ZEOPolyVertexEdgeIterator it(&polyVertex); !it.End(); ++it) {
@@ -306,7 +306,7 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDWiresInTopObject(ZEOTopObject& holder
       wire->AddCell(*edge, edgeVsImage == -1 ? -orientation : orientation);
       const ZEOPolyVertex *start = polyEdge->GetStartVertex(), *end = polyEdge->GetEndVertex();
       for (const ZEOPolyVertex* polyVertex : {start, end}) {
-        // A vertex that stands somewhere else ends the wire.
+        // A vertex that is in another domain ends the wire.
         if (!Place(*polyVertex) || start == end) continue;
         ZEOPolyEdge* next = GetNextEdge(*polyVertex, *polyEdge, free);
         if (!next || !Place(*next)) continue;
@@ -323,14 +323,14 @@ void ZEOQDPolyBodyPrivateImporter::CreateQDVerticesInDomain(ZEOBody& body) {
   for (int i = 1; i <= _PolyBody->GetNbVertices(); ++i) AddLoneVertex(body, *_PolyBody->GetVertex(i));
 }
 
-// Unless it stands somewhere else.
+// Does nothing if the vertex is in a domain already.
 void ZEOQDPolyBodyPrivateImporter::AddLoneVertex(ZEOTopObject& holder, ZEOPolyVertex& polyVertex) {
   ZEOVertex* vertex = GetImage(polyVertex);
   if (!vertex || !Place(polyVertex)) return;
   holder.AddDomain(*_Factory.CreateVertexInVolume(*vertex), holder.GetKind() == ZEOKVXKind::Body ? 3 : 2);
 }
 
-// Removes the cells that came into no domain. Those of other bodies stay, as they are in use there.
+// Removes the cells that are in no domain. Cells that other bodies use stay.
 void ZEOQDPolyBodyPrivateImporter::CleanUnusedCells() {
   for (const int dimension : {2, 1, 0}) {
     for (Import& import : _Outcome.imports) {

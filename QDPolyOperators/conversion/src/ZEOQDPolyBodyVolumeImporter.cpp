@@ -20,7 +20,7 @@ const char* GetDeclaration(short side) {
   return side == ZEOLocationOuter ? " declared as OUTER" : " declared as INNER";
 }
 
-// On which sides of the faces in an orbit the volume lies.
+// Returns on which sides of the faces in an orbit the volume lies.
 short GetSide(const ZEOPolyCellOrbit& orbit) {
   return orbit.GetLocation() == 3 ? ZEOLocationInside : orbit.GetLocation() == 2 ? ZEOLocationVoid : ZEOLocationOuter;
 }
@@ -31,7 +31,7 @@ ZEOKVXOutput& operator<<(ZEOKVXOutput& out, const ZEOTopology& topology) {
   return out << topology.GetTypeName() << "#" << topology.GetTag();
 }
 
-// Ends the line of an error.
+// Writes the end of an error line.
 ZEOKVXOutput& operator<<(ZEOKVXOutput& out, const ZEOPolyVolume& polyVolume) {
   return out << " for PolyVolume(Tag=" << polyVolume.GetCellTag() << ")\n";
 }
@@ -71,7 +71,7 @@ ZEOVolume* ZEOQDPolyBodyVolumeImporter::BuildVolume(const Content& input) {
   }
 
   for (const Bound& bound : input.bounds) _Importer.UpdatePolyFaceInfoInDomain(*bound.polyFace);
-  // A volume of another body can only be taken over as it is.
+  // A volume of another body can only be reused as it is.
   const bool hasOnlyShells = input.innerEdges.empty() && input.innerVertices.empty();
   ZEOVolume* volume = _SmartData ? TakeOverShells(shells, hasOnlyShells) : nullptr;
   if (!volume) {
@@ -104,7 +104,7 @@ bool ZEOQDPolyBodyVolumeImporter::AddBound(const ZEOPolyCellOrbit& orbit, ZEOPol
   return true;
 }
 
-// There must be one outer shell. Whatever was built before a failure is among the shells, too.
+// There must be one outer shell. After a failure, `shells` contains whatever was built before.
 bool ZEOQDPolyBodyVolumeImporter::BuildVolShells(const Content& input, std::vector<Shell>& shells) const {
   if (input.bounds.empty()) {
     WriteError("BuildVolShells") << "no group of bounding faces built" << input.polyVolume;
@@ -121,7 +121,7 @@ bool ZEOQDPolyBodyVolumeImporter::BuildVolShells(const Content& input, std::vect
   return true;
 }
 
-// The faces of one side are grouped alone, so that a wall that ends on the skin doesn't cut the skin into pieces.
+// The faces of each side are grouped separately, so that a wall that ends on the skin doesn't cut the skin into pieces.
 bool ZEOQDPolyBodyVolumeImporter::GroupFaces(const Content& input, short side, ZEOListPtrZEODomain& groups) const {
   ZEOListPtrZEOCell faces;
   ZEORawCollint orientations;
@@ -135,7 +135,7 @@ bool ZEOQDPolyBodyVolumeImporter::GroupFaces(const Content& input, short side, Z
   return false;
 }
 
-// Shells end where more than two faces meet. Those that are open for this reason are put together.
+// Shells end where more than two faces meet. Those that are open for this reason are joined.
 bool ZEOQDPolyBodyVolumeImporter::CloseShells(const Content& input, short side, ZEOListPtrZEODomain& shells) const {
   ZEOListPtrZEODomain closed, open, grouped;
   for (ZEODomain* shell : shells) (IsOpen(shell) ? open : closed).Append(shell);
@@ -155,7 +155,7 @@ bool ZEOQDPolyBodyVolumeImporter::CloseShells(const Content& input, short side, 
   return false;
 }
 
-// A skin that touches itself along edges may fall into several closed shells there. They are made one again.
+// A skin that touches itself along edges may be split into several closed shells there. They are joined again.
 void ZEOQDPolyBodyVolumeImporter::JoinTouchingShells(ZEOListPtrZEODomain& shells) const {
   ZEOListPtrZEOCell faces;
   ZEORawCollint orientations;
@@ -205,7 +205,8 @@ void ZEOQDPolyBodyVolumeImporter::DumpShells(const ZEOListPtrZEODomain& shells, 
 // ---------------------------------------------------------------------------------------------------------------------
 // What is there already
 
-// Puts shells of other bodies in the place of equal ones. Answers the volume that consists of all of them, if it may.
+// Replaces shells by equal ones of other bodies. With `takesVolume`, returns the volume that consists of all of them,
+// or null.
 ZEOVolume* ZEOQDPolyBodyVolumeImporter::TakeOverShells(std::vector<Shell>& shells, bool takesVolume) {
   ZEOQDPoly3DPartSmartData::CommonIndex volumeIndex;
   for (Shell& shell : shells) {

@@ -9,15 +9,15 @@
 class ZEOLump;
 class ZEOPolyCellOrbit;
 
-// Makes the volumes for an importer, from the faces that it has made. Shells, volumes and lumps that the result
-// reproduces are taken over from the bodies that the customizer named.
+// Creates the volumes for an importer, from the faces that it has made. Shells, volumes and lumps that the result would
+// only reproduce are reused from the bodies that the customizer named.
 class ZEOQDPolyBodyVolumeImporter {
  public:
   explicit ZEOQDPolyBodyVolumeImporter(ZEOQDPolyBodyPrivateImporter& importer);
 
-  // Null when the faces form no sound boundary.
+  // Returns null if the faces form no valid boundary.
   ZEOVolume* ComputeVolume(ZEOPolyVolume& polyVolume);
-  // Puts all volumes into the body.
+  // Adds all volumes to the body.
   HRESULT CreateLumps(ZEOBody& body);
 
  private:
@@ -28,7 +28,7 @@ class ZEOQDPolyBodyVolumeImporter {
     int orientation;
     short side;  // 1 outer, -1 void, 2 inside the matter
   };
-  // What a polyhedral volume holds.
+  // The contents of a polyhedral volume.
   struct Content {
     const ZEOPolyVolume& polyVolume;
     std::vector<Bound> bounds;
@@ -44,7 +44,7 @@ class ZEOQDPolyBodyVolumeImporter {
                 std::vector<Bound>& bounds) const;
   ZEOVolume* BuildVolume(const Content& input);
 
-  // Each answers no after a failure, which it tells on the trace output.
+  // Return false after a failure, which they write to the trace output.
   bool BuildVolShells(const Content& input, std::vector<Shell>& shells) const;
   bool GroupFaces(const Content& input, short side, ZEOListPtrZEODomain& groups) const;
   bool CloseShells(const Content& input, short side, ZEOListPtrZEODomain& shells) const;
@@ -57,7 +57,7 @@ class ZEOQDPolyBodyVolumeImporter {
 
   ZEOQDPolyBodyPrivateImporter& _Importer;
   ZEOGeoPolyFactory& _Factory;
-  std::unique_ptr<ZEOQDPoly3DPartSmartData> _SmartData;  // null when nothing can be taken over
+  std::unique_ptr<ZEOQDPoly3DPartSmartData> _SmartData;  // null if nothing can be reused
   ZEOListPtrZEOCell _Volumes;
-  ZEOMapOfPtrToInt _InputLumps;  // volume that was taken over → index of its lump
+  ZEOMapOfPtrToInt _InputLumps;  // reused volume → index of its lump
 };

@@ -16,7 +16,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "conversion/ZEOQDPolyImportCustomizer.h"
 
-// A vertex of the polyhedral face where the excerpt ends. The run left it in its place.
+// A vertex of the polyhedral face where the excerpt ends. The run hasn't moved it.
 struct ZEOQDPolyFaceRest::End {
   ZEOMathPoint place;
   int vertex = 0;
@@ -85,7 +85,7 @@ bool ZEOQDPolyFaceRest::MatchEnds(std::vector<End> ends) {
   return ends.size() == 2 * std::size_t(_NbEnds) && (others.empty() || FindOwnParts(others));
 }
 
-// The face has fallen apart, and other pieces go on at the other ends.
+// The original face was divided, and other pieces continue at the other ends.
 bool ZEOQDPolyFaceRest::FindOwnParts(const std::vector<std::array<int, 2>>& otherEnds) {
   const std::vector<int>& partOf = _Excerpt.GetPartsBeyond();
   _IsOwnPart.resize(partOf.size());
@@ -157,7 +157,7 @@ const ZEOVertex* ZEOQDPolyFaceRest::LoopEdge::GetEnd() const {
   return orientation > 0 ? edge->GetEndVertex() : edge->GetStartVertex();
 }
 
-// Where loops touch in a vertex it isn't clear how they go on.
+// Returns false if loops touch at a vertex, since it isn't clear then how they continue.
 bool ZEOQDPolyFaceRest::AddLoops(std::vector<LoopEdge>& edges, ZEOFace& face, ZEOGeoPolySurface& surface,
                                  ZEOGeoPolyFactory& factory) const {
   if (!TakeOverLoops(edges, face, surface, factory)) return false;
@@ -181,7 +181,7 @@ bool ZEOQDPolyFaceRest::AddLoops(std::vector<LoopEdge>& edges, ZEOFace& face, ZE
   return true;
 }
 
-// Of loops that the run knows in part, the edges are left open.
+// If the run knows some edges of a loop, its other edges are added to `open`.
 bool ZEOQDPolyFaceRest::TakeOverLoops(std::vector<LoopEdge>& open, ZEOFace& face, ZEOGeoPolySurface& surface,
                                       ZEOGeoPolyFactory& factory) const {
   short onSurface = 1;
@@ -211,7 +211,7 @@ bool ZEOQDPolyFaceRest::TakeOverLoops(std::vector<LoopEdge>& open, ZEOFace& face
   return true;
 }
 
-// Null for one that belongs to another piece, nothing for one that only ends here.
+// Returns null for an edge that belongs to another piece, and nothing for one that only ends here.
 std::optional<ZEORef<ZEOPolySurfaceVertexLine>> ZEOQDPolyFaceRest::TakeOverLine(const ZEOCellUse& use,
                                                                                 ZEOIPolyMesh& mesh) const {
   const auto* former = static_cast<const ZEOGeoPolyCurveOnSurface*>(use.geometryOnFace.Get());

@@ -20,17 +20,17 @@ class ZEOQDPolyImportCustomizer;
 class ZEOVertex;
 struct ZEOCellUse;
 
-// What a run did not see of a face, because it got an excerpt. A face that it made of this goes on there: it takes over
-// the triangles that hang together with it, and the loops that lie among them.
+// The part of a face that wasn't in a run, because the run got only an excerpt. A face that the run made of the excerpt
+// continues there: it takes over the triangles that are connected with it, and the loops among them.
 class ZEOQDPolyFaceRest {
  public:
-  // 1 and null when the polyhedral face is complete. Fails when several new faces would go on as one.
+  // Returns 1 and null if the polyhedral face is complete. Fails if several new faces would continue as one.
   static HRESULT Find(const ZEOQDPolyImportCustomizer& customizer, const ZEOPolyFace& polyFace,
                       std::unique_ptr<ZEOQDPolyFaceRest>& rest);
 
-  // Bars of the polyhedral face at which it goes on.
+  // Returns the number of bars of the polyhedral face at which it continues.
   int GetNbEnds() const { return _NbEnds; }
-  // The triangles of the polyhedral face, with its numbers, and those of the rest.
+  // Returns the triangles of the polyhedral face, with its vertex numbers, and those of the rest.
   ZEORef<ZEOIPolyMesh> MakeWholeMesh();
 
   // An edge on the border of the new face, with its curve there.
@@ -42,8 +42,8 @@ class ZEOQDPolyFaceRest {
     const ZEOVertex* GetStart() const;
     const ZEOVertex* GetEnd() const;
   };
-  // Gives the face, which has that mesh, all loops: the edges are those that the run knows, and others are added. No
-  // when they don't close.
+  // Adds all loops to the face, which has that mesh. `edges` are those that the run knows; others are added. Returns
+  // false if the loops don't close.
   bool AddLoops(std::vector<LoopEdge>& edges, ZEOFace& face, ZEOGeoPolySurface& surface,
                 ZEOGeoPolyFactory& factory) const;
 
@@ -59,9 +59,9 @@ class ZEOQDPolyFaceRest {
 
   const ZEOFace& _Source;
   const ZEOQDPolyFaceExcerpt& _Excerpt;
-  const ZEOIPolyMesh& _Mesh;   // of all of the source, its triangles turned as those of the run
+  const ZEOIPolyMesh& _Mesh;   // of the whole source, with triangles oriented as in the run
   const ZEOIPolyMesh& _OfRun;  // the mesh of the polyhedral face
   int _NbEnds = 0;
-  std::vector<unsigned char> _IsOwnPart;  // of the parts beyond the excerpt; empty: all are
-  std::vector<int> _NumberOf;  // by vertex of the first mesh: its number in the whole new one, 0 where it isn't there
+  std::vector<unsigned char> _IsOwnPart;  // by part outside the excerpt; empty if the face takes all
+  std::vector<int> _NumberOf;             // by vertex of `_Mesh`: its number in the whole new mesh, or 0
 };

@@ -81,11 +81,11 @@ void ZEOQDPolyGeoTessBodyTopExt::FinalizeGeoPolyBody(ZEOQDPolyBodyCheckerCleaner
                   "%s _bestgeopolybody %s from _chkclnope[%d]->GetGeoPolyBodyOperand\n")) {
     cleaner.GetMapsOfCellsToListOfCells(_MapOfQDCellToPolyImages, _MapOfPolyCellToQDSources);
   }
-  // They know the cells of the body that was checked.
+  // So far, the maps contain the cells of the body that was checked.
   ZEOQDPolyCounterparts::RemapCells(GetSources(), _MapOfPolyCellToQDSources, _MapOfQDCellToPolyImages);
 }
 
-// The operator that made new domains knows the body only with the old ones.
+// The operator that made new domains has only the image of the body with the old ones.
 void ZEOQDPolyGeoTessBodyTopExt::ConvertRebuiltBody(ZEOBody& body) {
   const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(&body, GetSoftwareConfiguration()));
   adapter->SetMeshOrientationVsSurfacicShell(_MeshOriVsSurfacicShell);

@@ -52,7 +52,7 @@ void ZEOQDPolyImportSmartBehavior::ForgetUntouchedCells() {
   _RelativeOrientations.RemoveAll();
 }
 
-// The polyhedral cell keeps its entry, so that no other cell takes the place.
+// The polyhedral cell keeps its entry, so that no other cell is assigned to it.
 void ZEOQDPolyImportSmartBehavior::Drop(int dimension, const void* polyCell) {
   _RelativeOrientations.Remove(_UntouchedCells[dimension].Get(polyCell));
   _UntouchedCells[dimension].Set(polyCell, nullptr);
@@ -80,10 +80,10 @@ HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToExistingCells(const ZE
       const bool isOriented = orientations[i] == 1 || orientations[i] == -1;
       if (isOriented && _RelativeOrientations.Insert(cells[i], orientations[i]) != S_OK &&
           _RelativeOrientations.Get(cells[i]) != orientations[i]) {
-        // Operands lie on both sides of the cell. The second gets one of its own.
+        // Operands lie on both sides of the cell. The second one gets its own cell.
         _UntouchedCells[dimension].Set(polyCell, nullptr);
       }
-    } else if (_UntouchedCells[dimension].Get(polyCell) != cells[i]) {  // Operands may share the cell.
+    } else if (_UntouchedCells[dimension].Get(polyCell) != cells[i]) {  // operands may share the cell
       _RelativeOrientations.Remove(cells[i]);
       Drop(dimension, polyCell);
     }
@@ -92,7 +92,7 @@ HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyCellsToExistingCells(const ZE
   return S_OK;
 }
 
-// An edge is reused only with its vertices, a face with its edges and lone vertices.
+// An edge is reused only with its vertices, a face only with its edges and single vertices.
 void ZEOQDPolyImportSmartBehavior::DropIncompleteCells() {
   for (ZEOMapOfPtrToPtr::Iterator it(_UntouchedCells[1]); !it.End(); ++it) {
     const auto* edge = static_cast<ZEOEdge*>(it.GetData());
@@ -110,8 +110,8 @@ void ZEOQDPolyImportSmartBehavior::DropIncompleteCells() {
   }
 }
 
-// All edges of the face that went into the run are reused, and the polyhedral face has no edge or lone vertex that the
-// face lacks.
+// Returns whether all edges of the face that were in the run are reused, and the polyhedral face has no edge or single
+// vertex that the face lacks.
 bool ZEOQDPolyImportSmartBehavior::HasSameCells(const ZEOPolyFace& polyFace, const ZEOFace& face) const {
   for (const ZEODomain* domain : face.GetDomains()) {
     const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
@@ -199,7 +199,8 @@ const ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveOriginalVertex(const ZEOPol
   return nullptr;
 }
 
-// An edge of another operand, along which that one has cut both faces, is none that they had in common.
+// Only the operand of the faces counts. If both were cut along an edge of another operand, that isn't an edge that they
+// had in common.
 bool ZEOQDPolyImportSmartBehavior::HaveCommonSource(const ZEOPolyEdge& one, const ZEOPolyEdge& other) const {
   return std::ranges::any_of(_OperandJournals, [&](const void* entry) {
     const auto& journal = *static_cast<const ZEOQDPolyOperBodyJournal*>(entry);
@@ -225,8 +226,8 @@ ZEOMathVector GetBarDirection(const ZEOIPolyCurve& curve, int rank) {
   return ZEOMathDirection(end - start);
 }
 
-// The tangent with which the edge leaves the vertex; nothing when it has no end there. A closed edge leaves it twice:
-// then the tangent that is nearer to the given direction.
+// Returns the tangent with which the edge leaves the vertex, or nothing if it has no end there. A closed edge leaves it
+// twice: then returns the tangent closer to `direction`.
 std::optional<ZEOMathVector> GetLeavingTangent(const ZEOEdge& edge, const ZEOVertex* vertex,
                                                const ZEOMathVector& direction) {
   ZEOCrvParam atStart, atEnd;
@@ -242,7 +243,7 @@ std::optional<ZEOMathVector> GetLeavingTangent(const ZEOEdge& edge, const ZEOVer
 
 }  // namespace
 
-// Where a cut edge still ends at a vertex of its original, it has the original's tangent there.
+// Where a cut edge still ends at a vertex of its original, it gets the original's tangent.
 unsigned char ZEOQDPolyImportSmartBehavior::RetrieveTangentsAtEdgeExtremities(ZEOPolyEdge& polyEdge,
                                                                               ZEOIPolyCurve& curve, ZEOVertex* start,
                                                                               ZEOVertex* end,

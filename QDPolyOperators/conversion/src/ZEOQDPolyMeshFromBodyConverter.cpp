@@ -25,7 +25,7 @@ namespace {
 struct Options {
   short orientation = 1;
   bool deletesBlades = false;
-  // The maps to be filled; null without.
+  // The maps to be filled, or null.
   ZEOMapOfIntToPtr* vertices = nullptr;
   ZEOMapOfIntIntToPtr* bars = nullptr;
   bool isBoundaryOnly = false;
@@ -34,11 +34,11 @@ struct Options {
 // Adds faces to a mesh, shell by shell.
 class MeshJoiner {
  public:
-  // Faces around an edge are looked for in the holding body.
+  // The faces around an edge are searched in `holdingBody`.
   MeshJoiner(ZEOPolyCompactMeshConst& mesh, const Options& options, const ZEOBody& holdingBody)
       : _Mesh(mesh), _Options(options), _HoldingBody(holdingBody) {}
 
-  // Of a shell whose boundary alone goes into the maps.
+  // Sets the boundary of the next shell, if only boundaries go into the maps.
   void SetBoundary(const ZEOBody* boundary) { _Boundary = boundary; }
 
   HRESULT AddOneShellToEditableMesh(const ZEODomain& shell) {
@@ -53,7 +53,7 @@ class MeshJoiner {
     return S_OK;
   }
 
-  // To be called after the last shell.
+  // Call this after the last shell.
   void SetNormals() {
     for (std::size_t vertex = 1; vertex < _Normals.size(); ++vertex) {
       _Normals[vertex].Normalize();
@@ -97,7 +97,7 @@ class MeshJoiner {
         vertices[i] = vertex;
         ZEOMathVector normal = ZEOMathDirection(next ^ last);
         mesh.GetVertexNormal(corner[i], normal);
-        // On edges, and on a mesh without normals, a normal is the mean of those of the triangles around.
+        // On edges, and on a mesh without normals, a normal is the mean of those of the triangles around the vertex.
         if (image[corner[i]].isOnEdge || !mesh.HasVertexNormals()) {
           _Normals[vertex] = _Normals[vertex] + sense * (ZEOPI - next.GetAngleTo(last)) / ZEOPI * normal;
         } else {
@@ -115,7 +115,7 @@ class MeshJoiner {
     return S_OK;
   }
 
-  // Gives the vertices of the face's mesh on its edges their numbers in the common one.
+  // Gives the vertices on the edges of the face's mesh their numbers in the common mesh.
   HRESULT LayEdges(const ZEOFace& face, int rank, ZEOPolyVertexValues<VertexImage>& image) {
     for (const ZEODomain* domain : face.GetDomains()) {
       const auto* loop = ZEOKVXCast<ZEOLoop>(domain);
@@ -135,7 +135,7 @@ class MeshJoiner {
     return S_OK;
   }
 
-  // From the edge's start to its end; empty when its curve does not lie on the mesh.
+  // Returns the vertices from the edge's start to its end, or none if its curve doesn't lie on the mesh.
   static std::vector<int> GetVerticesOnFace(const ZEOEdge& edge, const ZEOFace& face, short side) {
     short orientation = 1;
     const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(edge.GetCurveOnFace(face, side, &orientation));
@@ -147,7 +147,8 @@ class MeshJoiner {
     return vertices;
   }
 
-  // Made once for all faces around the edge; empty without polyline, or without ends.
+  // Returns the edge's points in the common mesh. They are created once for all faces around the edge. Returns none if
+  // the edge has no polyline or no ends.
   const std::vector<int>& RetrieveEdgePointInMesh(const ZEOEdge& edge) {
     int number = 0;
     if (_EdgeNumbers.Locate(&edge, number)) return _EdgePoints[number];
@@ -225,7 +226,7 @@ class MeshJoiner {
   std::vector<ZEOMathVector> _Normals;  // by vertex; sums on edges
   ZEOMapOfPtrToInt _Vertices;
   ZEOMapOfPtrToInt _EdgeNumbers;
-  std::deque<std::vector<int>> _EdgePoints;  // vertices of the mesh from start to end, `Deleted` for those that went
+  std::deque<std::vector<int>> _EdgePoints;  // vertices of the mesh from start to end, `Deleted` for removed ones
   PolyMeshBlades _Blades;
   int _NbDeletedPoints = 0;
   bool _HasFoundBranch = false;
@@ -290,7 +291,7 @@ class ZEOQDPolyMeshFromBodyConverterImpl : public ZEOQDPolyMeshFromBodyConverter
   }
 
  private:
-  // -1 for what cannot be converted.
+  // Returns -1 if the source can't be converted.
   int GetSourceDimension() {
     if (!ZEOTopTools::IsAKVXPolyhedralTopology(&_Source)) return -1;
     short dimension = _Source.GetDimension();
@@ -307,7 +308,7 @@ class ZEOQDPolyMeshFromBodyConverterImpl : public ZEOQDPolyMeshFromBodyConverter
     Options options = _Options;
     if (ZEOQDPolyVariables::PolyRoughOffset_DisableBladeDeletion) options.deletesBlades = false;
     if (!_IsOrientationSet) options.orientation = isVolumic ? -1 : 1;
-    if (isVolumic && options.isBoundaryOnly) {  // They have none.
+    if (isVolumic && options.isBoundaryOnly) {  // volumes have no boundary
       options.vertices = nullptr;
       options.bars = nullptr;
     }
@@ -316,7 +317,7 @@ class ZEOQDPolyMeshFromBodyConverterImpl : public ZEOQDPolyMeshFromBodyConverter
     return options;
   }
 
-  // With room for all shells; a face of two shells comes twice.
+  // Reserves memory for all shells. A face of two shells is counted twice.
   static ZEORef<ZEOPolyCompactMeshConst> CreateMesh(const ZEOListPtrZEODomain& shells) {
     int nbVertices = 0, nbTriangles = 0;
     for (const ZEODomain* shell : shells) {

@@ -51,7 +51,7 @@ ZEOIKVXObject* ZEOQDPolyMultiBodyTessExt::ReadImage(const ZEOIKVXObject* source)
 // ---------------------------------------------------------------------------------------------------------------------
 // The run
 
-// A topology that cannot be tessellated has no image; the others don't suffer from it.
+// A topology that can't be tessellated gets no image. This doesn't affect the others.
 int ZEOQDPolyMultiBodyTessExt::RunOperator() {
   const bool isTraced = ZEOQDPolyVariables::KVXDebugConvertToPoly;
   if (isTraced) QDPOLYSTA("ZEOQDPolyMultiBodyTessExt::RunOperator");
@@ -67,7 +67,8 @@ int ZEOQDPolyMultiBodyTessExt::RunOperator() {
     if (ZEOKVXCast<ZEOBody>(topology)) ++nbBodies;
     ConvertTopology(*topology, temporaryBodies);
   }
-  // Until now their images have kept what they hold from going with a later body that failed or was repaired.
+  // Until now, the images of these bodies have kept their contents from being removed with a later body that failed or
+  // was repaired.
   if (!_KeepsTemporaryTopology) {
     for (const TemporaryBody& temporary : temporaryBodies) RemoveTemporaryBody(temporary);
   }
@@ -101,7 +102,7 @@ void ZEOQDPolyMultiBodyTessExt::ConvertBodyToPoly(ZEOBody& body) {
   if (tessellation.Run() < 0 && ZEOQDPolyVariables::KVXDebugConvertToPoly) {
     QDPOLYTRA("ZEOQDPolyMultiBodyTessExt::ConvertBodyToPoly ERROR Body could not be converted\n");
   }
-  tessellation.TakeResult();  // The images lead to it.
+  tessellation.TakeResult();  // the images lead to it
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -123,7 +124,7 @@ ZEOBody* ZEOQDPolyMultiBodyTessExt::CreateBodyFromTopo(ZEOTopology& topology) {
   return creation && creation->Run() == 0 ? creation->GetResult() : nullptr;
 }
 
-// What was only made to hold a cell or domain goes; the topology itself stays, and so does its image.
+// Removes what was only created to hold a cell or domain. The topology itself stays, and so does its image.
 void ZEOQDPolyMultiBodyTessExt::RemoveTemporaryBody(const TemporaryBody& temporary) {
   auto* image = ZEOKVXCast<ZEOBody>(ReadImage(temporary.body));
   RemoveHolder(*temporary.body, temporary.hasOwnDomains);
@@ -204,7 +205,7 @@ void ZEOQDPolyMultiBodyTessExt::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyDumpTitle(out, DumpWidth, "# ZEOQDPolyMultiBodyTessExt::DumpOutputExt");
 }
 
-// There are no outputs to compare: images are asked for one by one.
+// There are no outputs to compare, since images are queried one by one.
 
 void ZEOQDPolyMultiBodyTessExt::WriteOutputExt(ZEOKVXStream&) {
   QDPOLYTRA("ZEOQDPolyMultiBodyTessExt::WriteOutputExt : NE FAIT RIEN // ZEOKVXOperator::WriteOutput(oStream)\n");

@@ -60,7 +60,7 @@ ZEOQDPolyMultiBodyTessOper* ZEOCreatePolyMultiBodyTessOper(ZEOGeoFactory* factor
 
 namespace {
 
-// The operator as the kernel knows it. Copies share it.
+// The operator behind the kernel's interface. Copies share it.
 class ZEOQDPolyMultiBodyTessBridge : public ZEOKVXConvertMultiBodyToPoly {
  public:
   explicit ZEOQDPolyMultiBodyTessBridge(ZEOQDPolyMultiBodyTessOper* created) : _Operator(created) {}

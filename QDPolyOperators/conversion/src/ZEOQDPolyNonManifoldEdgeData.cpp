@@ -32,8 +32,8 @@ void ZEOQDPolyNonManifoldEdgeData::ComputeCoupling() {
   // Two shells that share two faces here keep the pairs of each shell.
   if (nbSharedFaces == 0 || (nbSharedFaces == 2 && nbSides == 4)) return;
 
-  // A face that two shells share is a single one in the image. What is coupled with one side of it goes on to the
-  // partner of its other side.
+  // A face that two shells share is a single one in the image. Whatever is coupled with one side of it is coupled with
+  // the partner of its other side instead.
   for (int side = 1; side < nbSides; ++side) {
     int partner = _Coupling[side];
     while (partner != 0) {
@@ -49,7 +49,7 @@ void ZEOQDPolyNonManifoldEdgeData::ComputeCoupling() {
   }
 }
 
-// Within one shell two sides of opposite sense go together, unless there is a choice.
+// Couples two sides of one shell with opposite orientations, unless there are several possibilities.
 void ZEOQDPolyNonManifoldEdgeData::Couple(int first, int second) {
   if (_Coupling[first] == 0 && _Coupling[second] == 0) {
     _Coupling[first] = second;

@@ -4,14 +4,14 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
 
-// Tells which faces go on into each other across an edge where more than two sides of faces meet.
+// Finds which faces continue each other across an edge where more than two sides of faces meet.
 class ZEOQDPolyNonManifoldEdgeData {
  public:
   using Side = ZEOQDPolyBodyCellNeighborhood::NonManifoldEdge::Side;
 
   explicit ZEOQDPolyNonManifoldEdgeData(std::vector<Side> sides) : _Sides(std::move(sides)) { ComputeCoupling(); }
 
-  // Null when the face, as part of this shell, goes on into none.
+  // Returns null if no face continues this one, as part of this shell.
   ZEOFace* GetPartner(const ZEOFace& face, const ZEODomain& shell) const;
 
  private:
@@ -21,5 +21,5 @@ class ZEOQDPolyNonManifoldEdgeData {
   static constexpr int Ambiguous = -1;  // while the coupling is computed
 
   std::vector<Side> _Sides;
-  std::vector<int> _Coupling;  // For each side the number of its partner. Sides are numbered from 1, 0 is none.
+  std::vector<int> _Coupling;  // for each side the number of its partner; sides count from 1, 0 is none
 };

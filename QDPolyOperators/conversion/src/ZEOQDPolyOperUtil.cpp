@@ -21,7 +21,8 @@
 
 namespace {
 
-// As much of it as the model holds, around its place nearest to the origin. Null when it passes by the model.
+// Converts as much of the plane as fits into the model, around its point nearest to the origin. Returns null if the
+// plane misses the model.
 ZEOBody* ConvertInfinitePlane(ZEOGeoFactory& factory, ZEOTopData& topData, const ZEOBody& body, ZEOMathPlane plane,
                               ZEOKVXJournal::Type journalType) {
   ZEOMathPoint middle;

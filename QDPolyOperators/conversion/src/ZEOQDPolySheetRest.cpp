@@ -7,7 +7,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
-// Faces that hang together over edges, each known by its lowest number.
+// Faces that are connected over edges. Each piece is known by its lowest face number.
 class ZEOQDPolySheetRest::Pieces {
  public:
   Pieces(const std::vector<const ZEOCell*>& faces, const std::vector<unsigned char>& areNear, bool ofNear)
@@ -22,7 +22,7 @@ class ZEOQDPolySheetRest::Pieces {
     }
   }
   int Find(int face) { return _Sets.Find(face); }
-  // -1 when none is there.
+  // Returns -1 if there is no piece.
   int FindAt(const ZEOCell& edge) { return _FirstAt.Get(edge) == 0 ? -1 : Find(_FirstAt.Get(edge) - 1); }
 
  private:
@@ -66,7 +66,8 @@ bool ZEOQDPolySheetRest::AddTo(const ZEOPolyBody& polyResult, ZEOListPtrZEOCell&
   return true;
 }
 
-// Each piece of the run. Of others nothing is told: they may lie on either side, or only touch the cutter.
+// Returns whether a part of each piece that was in the run is in the result. Otherwise nothing is known of a piece: it
+// may lie on either side, or only touch the cutter.
 bool ZEOQDPolySheetRest::IsDivided() const {
   Pieces pieces(_Faces, _IsNear, true);
   std::vector<unsigned char> isTold(_Faces.size());
@@ -83,7 +84,7 @@ bool ZEOQDPolySheetRest::IsDivided() const {
   return true;
 }
 
-// No when the result lies on both sides of a cut: that may end where faces are missing.
+// Returns false if the result lies on both sides of a cut, since that may end where faces are missing.
 bool ZEOQDPolySheetRest::IsOnOneSide(const ZEOPolyBody& polyResult) const {
   for (int i = 1; i <= polyResult.GetNbEdges(); ++i) {
     int nbFaces = 0;
@@ -96,7 +97,7 @@ bool ZEOQDPolySheetRest::IsOnOneSide(const ZEOPolyBody& polyResult) const {
   return true;
 }
 
-// No when neighbours contradict each other: the cutter divides the sheet near it, but not as a whole.
+// Returns false if neighbours contradict each other: then the cutter divides the sheet near it, but not as a whole.
 bool ZEOQDPolySheetRest::FindKept(const ZEOListPtrZEOCell& newFaces, std::vector<unsigned char>& isKept) const {
   ZEOObjectNumbers isAtNew;  // by edge
   for (const ZEOCell* face : newFaces) {

@@ -5,15 +5,15 @@
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "WQ2CLAMP/ZEOColl.h"
 
-// What a run did not see of a sheet, because it got only the faces near the cutter. The result takes over the missing
-// faces that hang together with new ones; the others hang together with what has gone.
+// The faces of a sheet that weren't in a run, because the run got only the faces near the cutter. The result takes over
+// the missing faces that are connected with new ones. The others are connected with faces that were removed.
 class ZEOQDPolySheetRest {
  public:
-  // The sheet is a single shell.
+  // The sheet must be a single shell.
   explicit ZEOQDPolySheetRest(const ZEOQDPolyOperBodyJournal& sheet);
 
-  // The new faces come in the order of the polyhedral result. Then all stand where their sources did. No when it isn't
-  // clear which ones stay.
+  // Adds the missing faces to the new ones, which must be in the order of the polyhedral result. Afterwards, all faces
+  // are in the order of their sources. Returns false if it isn't clear which ones stay.
   bool AddTo(const ZEOPolyBody& polyResult, ZEOListPtrZEOCell& newFaces, ZEORawCollint& orientations) const;
 
  private:
@@ -25,5 +25,5 @@ class ZEOQDPolySheetRest {
   const ZEOQDPolyOperBodyJournal& _Sheet;
   const ZEODomain& _Shell;
   std::vector<const ZEOCell*> _Faces;
-  std::vector<unsigned char> _IsNear;  // by face: it was in the run
+  std::vector<unsigned char> _IsNear;  // by face: whether it was in the run
 };

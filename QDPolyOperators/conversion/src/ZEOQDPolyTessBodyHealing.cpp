@@ -1,4 +1,4 @@
-// How the tessellation checks its body, and what it does with an invalid one.
+// Checks the body of a tessellation, and repairs it if it is invalid.
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
@@ -42,7 +42,7 @@ HRESULT ZEOQDPolyTessBodyTopExt::CheckAndRepair(Work& work) {
   return E_FAIL;
 }
 
-// Finer meshes are tried first, for they keep the cells of the source.
+// Finer meshes are tried first, since they keep the cells of the source.
 void ZEOQDPolyTessBodyTopExt::Repair(Work& work) {
   chkcln_ProcessAnomalies(work);
   const bool isCurable = _GeoMode || (!AllowsInvalidResult() && work.GetCheck().isSourceValid);
@@ -52,7 +52,7 @@ void ZEOQDPolyTessBodyTopExt::Repair(Work& work) {
   if (_ForceHealOnInvalidResult || (isCandidate && IsHealingActivated())) chkcln_HealBody(work);
 }
 
-// A remeshed body that is valid, or crosses itself no more than before, is the better one.
+// The body with new meshes is used if it is valid, or intersects itself no more than before.
 void ZEOQDPolyTessBodyTopExt::RemeshCrossingFaces(Work& work) {
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::InternalRun";
   const std::vector<FacePair>& crossingFaces = work.GetCheck().crossingFaces;
@@ -83,7 +83,7 @@ void ZEOQDPolyTessBodyTopExt::RemeshCrossingFaces(Work& work) {
   QDPOLYTRA("%s tessedit intersec_pairs before/after : %2zu => %2zu : %s\n", Label, nbBefore, nbAfter, change);
 }
 
-// Wires may do so: they bound nothing.
+// Returns whether nothing but wires crosses. They may do so, since they bound nothing.
 static bool DoOnlyWiresCross(const ZEOGeoPolyBody& checked) {
   using Diagnosis = ZEOPolyBodyGeoDiagnosis;
   constexpr unsigned int ErrorBits = 3;
@@ -124,7 +124,7 @@ void ZEOQDPolyTessBodyTopExt::chkcln_CheckBody(Work& work) {
   _chk_array[RebuiltVolumes] = 1;
 }
 
-// Takes the anomalies back to the source, whose faces can be meshed again.
+// Replaces the cells of the anomalies by those of the source, whose faces can be meshed again.
 void ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies(Work& work) {
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies";
   Check& check = work.GetCheck();
@@ -145,7 +145,7 @@ void ZEOQDPolyTessBodyTopExt::chkcln_ProcessAnomalies(Work& work) {
   DumpFAPairs(check.crossingFaces, statuses);
 }
 
-// When it fails, no working body is left.
+// If healing fails, there is no working body left.
 void ZEOQDPolyTessBodyTopExt::chkcln_HealBody(Work& work) {
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::chkcln_HealBody";
   auto& cleaner = work.GetCheck().cleaner;

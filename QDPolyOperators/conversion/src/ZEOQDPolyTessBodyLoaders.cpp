@@ -1,4 +1,4 @@
-// Both tessellation operators from their records.
+// Loads both tessellation operators from their records.
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
@@ -13,7 +13,7 @@
 
 namespace {
 
-// For developers: a record without face groups is replayed with one of a single face.
+// For debugging: a record without face groups is replayed with a group of one face.
 void TestSpecFaces(ZEOQDPolyTessBodyTopExt& extension, const ZEOBody& body) {
   const ZEOListPtrZEOCell faces = body.GetCells(2);
   if (!ZEOQDPolyVariables::ZEOQDPolyTessBody_TestSpecFaces || extension.HasSpecFaces() || faces.Size() == 0) return;

@@ -1,4 +1,4 @@
-// How the tessellation meshes crossing faces again, in a copy of its body.
+// Meshes the crossing faces of a tessellation again, in a copy of its body.
 
 #include <algorithm>
 #include <array>
@@ -20,7 +20,7 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate(std::vector<FacePair> pairs,
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::chkcln_TessUpdate";
   const ZEOQDPolyTraceBlock trace("%s", Label);
   _chk_array[Synchronised] = 1;
-  if (!_Builder) return nullptr;  // The body comes from another run.
+  if (!_Builder) return nullptr;  // the body comes from another run
   SortFacePairs(pairs);
   const ZEOQDPolyTransaction transaction("tesseditsync");
   std::vector<ZEOCell*> changedCells;
@@ -55,8 +55,8 @@ constexpr const char* SortLabel = "ZEOQDPolyTessBodyTopExt::SortFacePairs";
 
 struct FaceRecord {
   ZEOFace* face;
-  std::array<double, 6> keys;  // Of the box of its mesh: the low corner, then the size.
-  int ipos;                    // Its position when it was first met.
+  std::array<double, 6> keys;  // of the box of its mesh: the low corner, then the size
+  int ipos;                    // its position when it was first found
 };
 // Positions among the sorted faces, the lower one first.
 using RecordPair = std::pair<int, int>;
@@ -96,7 +96,7 @@ void Dump(const std::vector<RecordPair>& pairs) {
   for (const auto& [first, second] : pairs) QDPOLYTRA("%s : fd1 %x : fd2 %x\n", "DumpPairVector", first, second);
 }
 
-// A merge sort: it is safe with an order that is only kept to a tolerance.
+// Uses a merge sort, which is safe with an order that holds only up to a tolerance.
 template <class Record, class Compare>
 void Sort(std::vector<Record>& records, Compare compare) {
   QDPOLYTRA("%s before std::sort :\n", SortLabel);
@@ -177,7 +177,7 @@ ZEOBody* ZEOQDPolyTessBodyTopExt::DuplicateListInBody(ZEOBody& body, const ZEOLi
   const ZEORef duplicator(ZEOQDPolyTopoTools::CreateSmartBodyDuplicator(
       body, *duplicate, ZEOTopData(GetSoftwareConfiguration(), journal), 1));
   duplicator->SetFullDuplication(1);
-  if (duplicator->Run() == 0) return nullptr;  // It failed.
+  if (duplicator->Run() == 0) return nullptr;  // it failed
 
   const ZEOListPtrZEOCell cells = body.GetCells();
   QDPOLYTRA("%s journal modifications : %d\n", Label, cells.Size());

@@ -1,4 +1,4 @@
-// What the tessellation checks, dumps and records.
+// Checks, dumps and records of the tessellation.
 
 #include "PolyTessBodyBuilder.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -25,7 +25,7 @@ void TraceSpecFace(const char* label, const ZEOFace* face) {
   if (face) QDPOLYTRA("%s SpecFaces %s(T%u)\n", label, face->GetTypeName(), face->GetTag());
 }
 
-// The highest dimension, and whether all domains have it.
+// Writes the highest dimension, and whether all domains have it.
 ZEOUnicodeString GetDimHomHet(short dimension, bool isHomogeneous) {
   return ZEOUnicodeString::Format("%d%s", dimension, isHomogeneous ? "HOM" : "HET");
 }
@@ -57,7 +57,7 @@ struct ShapeSummary {
     if (list.Size() > 0) names[category] = list[1]->GetTypeName();
   }
 
-  // Of lumps, shells, volumes, faces, edges and vertices. Where there is none, there is no name.
+  // Numbers and type names of lumps, shells, volumes, faces, edges and vertices. The name is null if there are none.
   int counts[6];
   const char* names[6] = {};
   int nbNonManifold[2] = {};  // vertices and edges
@@ -91,7 +91,7 @@ void ZEOQDPolyTessBodyTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   DescribeOptions(record);
   DescribeSpecFaces(record);
   if (!record.IsReading() || !_GeoMode) return;
-  // The operator that makes a geometric polyhedral body takes only what its callers can set, and filters in any case.
+  // The operator that creates a geometric polyhedral body uses only what its callers can set, and always filters.
   defaults._InputSAG = options._InputSAG;
   defaults._MaxStep = options._MaxStep;
   defaults._MaxAngle = options._MaxAngle;
@@ -134,7 +134,7 @@ void ZEOQDPolyTessBodyTopExt::DescribeOptions(ZEOQDPolyRecord& record) {
   record.Boolean("_VolumeJournalMode", _VolumeJournalMode, 5);
 }
 
-// The faces themselves are inputs, those of all groups in a row. Only geometric polyhedral bodies have use for them.
+// The faces themselves are inputs, those of all groups in a row. Only geometric polyhedral bodies use them.
 void ZEOQDPolyTessBodyTopExt::DescribeSpecFaces(ZEOQDPolyRecord& record) {
   int nbGroups = static_cast<int>(_SpecFaceGroups.size());
   record.Count("_NbListsSpecFaces", nbGroups, ZEOQDPolyRecord::FieldsLeft, 6);
@@ -198,7 +198,7 @@ void ZEOQDPolyTessBodyTopExt::WriteOutputExt(ZEOKVXStream& stream) {
   for (int i = 0; i < NbChanges; ++i) record.Short(ChangeNames[i], _chk_array[i]);
 }
 
-// A replay must come to the same body by the same steps.
+// A replay must produce the same body by the same steps.
 unsigned char ZEOQDPolyTessBodyTopExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) {
   const unsigned char isValid = ZEOQDPolyOperTopExt::ValidateOutputExt(reference, report, version);
   if (version < 3) return isValid;
@@ -246,7 +246,7 @@ int ZEOQDPolyTessBodyTopExt::CheckOutputExt(ZEOKVXOutput& out) {
   return diagnostic;
 }
 
-// Traces in what the result differs from the input.
+// Traces the differences between the result and the input.
 void ZEOQDPolyTessBodyTopExt::CompareTopology(const ZEOBody& result) const {
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::CheckOutputExt";
   const ShapeSummary before(_InputBody), after(result);

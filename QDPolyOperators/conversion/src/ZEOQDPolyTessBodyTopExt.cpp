@@ -28,7 +28,7 @@ void TraceJournal(const char* title, const ZEOKVXJournalList* journal) {
   journal->Dump(ZEOKVXOutput::GetOut());
 }
 
-// What healing made of the images comes after them.
+// Appends the journal of the healing, which starts from the images.
 void CompleteJournal(ZEOKVXJournalList& journal, ZEOKVXJournalList& healing) {
   journal.InsertJournal(ZEORef<ZEOKVXJournalList>::Share(&healing).Detach());
   journal.Tass();
@@ -77,7 +77,8 @@ int ZEOQDPolyTessBodyTopExt::RunAs(const char* label, int number) {
 HRESULT ZEOQDPolyTessBodyTopExt::InternalRun() {
   Work work;
   if (ControlSAG() >= 0) {
-    // The driver's image is the result of an earlier run, and not to be removed here. Nothing tells its cells' sources.
+    // The driver's image is the result of an earlier run, and must not be removed here. The sources of its cells are
+    // unknown.
     if (_Driver && !_GeoMode) work._WorkingBody = ZEOKVXCast<ZEOBody>(_Driver->ReadImage(&_InputBody));
     if (!work._WorkingBody) work.Replace(Tessellate());
   }
@@ -108,7 +109,7 @@ void ZEOQDPolyTessBodyTopExt::AfterRun() {
 
 bool ZEOQDPolyTessBodyTopExt::AllowsInvalidResult() const { return _Driver && _Driver->YaAllowInvalidResult(); }
 
-// Chooses the sag: the caller's within the range that suits the model, else that of the accuracy level.
+// Chooses the sag: the caller's, limited to the range that suits the model, otherwise that of the accuracy level.
 HRESULT ZEOQDPolyTessBodyTopExt::ControlSAG() {
   constexpr const char* Label = "ZEOQDPolyTessBodyTopExt::ControlSAG";
   const std::unique_ptr<ZEOPQDTessParamAccess> access(
@@ -134,7 +135,7 @@ HRESULT ZEOQDPolyTessBodyTopExt::ControlSAG() {
   return code;
 }
 
-// The configuration variable goes before the caller's value; one that is no length turns the limit off.
+// The configuration variable overrides the caller's value. If it is no positive length, there is no limit.
 ZEOQDPolyTessOptions::Limit ZEOQDPolyTessBodyTopExt::GetMaxStep() const {
   const char* text = Variables::ZEOQDPolyTessBody_MaxStepValue;
   if (!text) return options._MaxStep;
@@ -194,7 +195,8 @@ void ZEOQDPolyTessBodyTopExt::HandOver(Work& work) {
   _Images.Publish(_InputBody, result);
 }
 
-// The journal of a geometric polyhedral body ends before the healing: its images are asked of the operator.
+// The journal of a geometric polyhedral body doesn't include the healing, since its images are queried from the
+// operator.
 void ZEOQDPolyTessBodyTopExt::ReportFiliation(ZEOKVXJournalList& journal, Work& work) const {
   _Images.Report(journal, options._JournalType, _InputBody, _VolumeJournalMode);
   TraceJournal("Working journal :", &journal);

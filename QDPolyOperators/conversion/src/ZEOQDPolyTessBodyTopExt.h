@@ -15,7 +15,8 @@ class ZEOKVXTessBody;
 class ZEOQDPolyBodyCheckerCleanerTopOper;
 class ZEOQDPolyTessBodyDriver;
 
-// Tessellates, copies the tessellation into a body, checks that body, and meshes again or heals where faces cross.
+// Tessellates a body, copies the tessellation into a new body, and checks that one. If faces cross, meshes them again
+// or heals the body.
 class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyTessBodyTopExt, "PolyTessBody")
 
@@ -32,11 +33,11 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
     _SpecFaceGroups.push_back({faces, sag, angle, step});
     _SpecFaceGroups.back().faces.RemoveNulls();
   }
-  // The faces of all groups in a record that is about to be read.
+  // Sets the faces of all groups for a record that is about to be read.
   void SetRecordedSpecFaces(const ZEOListPtrZEOIKVXObject& faces) { _RecordedSpecFaces = faces; }
   bool HasSpecFaces() const { return !_SpecFaceGroups.empty(); }
   ZEOQDPolyCrossFactory& GetCrossFactory() { return _CrossFactory; }
-  // The tessellation is made for one run: a replay gives its memory back.
+  // Frees the memory of the tessellation after the run, for replays, which run only once.
   void EmptyBodyCacheAfterRun() { _EmptyBodyCache = 1; }
 
   void AfterRun() override;
@@ -62,18 +63,18 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
  protected:
   ~ZEOQDPolyTessBodyTopExt() override;
 
-  // A whole run, traced under this name with this number.
+  // Does a whole run, traced under this name with this number.
   int RunAs(const char* label, int number);
-  // Reads the geometric polyhedral body from the last check, the first or the second one. That has made a new body when
-  // the domains were wrong.
+  // Gets the geometric polyhedral body from the last check, the first or the second one. `rebuilt` is the new body that
+  // the check has made if the domains were wrong.
   virtual void FinalizeGeoPolyBody(ZEOQDPolyBodyCheckerCleanerTopOper&, int /*checkIndex*/, ZEOBody* /*rebuilt*/) {}
 
-  // From each topology that the run made to its source.
+  // Returns the map from each topology that the run made to its source.
   const ZEOMapOfPtrToPtr& GetSources() const { return _Images.GetSources(); }
 
   ZEOBody& _InputBody;
-  // On in the operator that makes a geometric polyhedral body: it meshes face groups by their own values, always
-  // checks, and accepts what it gets.
+  // Set in the operator that creates a geometric polyhedral body. It meshes face groups with their own values, always
+  // checks the body, and accepts whatever it gets.
   bool _GeoMode = false;
   unsigned char _EnableCanonicityTransfer = 0;
   static constexpr short _MeshOriVsSurfacicShell = -1;
@@ -94,7 +95,7 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   void ReportFiliation(ZEOKVXJournalList& journal, Work& work) const;
   void ReportCellTrackerFiliation(ZEOKVXJournalList& journal, Work& work) const;
 
-  // Checks and healing. Each step may put a better body in the place of the working one.
+  // Checks and healing. Each step may replace the working body by a better one.
   bool AllowsInvalidResult() const;
   bool IsCheckExpected() const;
   bool IsHealingActivated() const;
@@ -105,13 +106,13 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   void chkcln_ProcessAnomalies(Work& work);
   void chkcln_HealBody(Work& work);
 
-  // A copy of the working body in which these faces are meshed so that they no longer cross; null when that changes
-  // nothing.
+  // Returns a copy of the working body in which these faces are meshed so that they no longer cross. Returns null if
+  // that changes nothing.
   ZEOBody* chkcln_TessUpdate(std::vector<FacePair> pairs, Work& work);
   void SortFacePairs(std::vector<FacePair>& pairs) const;
   ZEOBody* DuplicateList(ZEOBody& body, const std::vector<ZEOCell*>& sources, ZEORef<ZEOKVXJournalList>& journal);
   ZEOBody* DuplicateListInBody(ZEOBody& body, const ZEOListPtrZEOCell& touched, ZEOKVXJournalList* journal);
-  // With what is known of each pair, if anything.
+  // `validities` tells what is known of each pair. It may be empty.
   static void DumpFAPairs(const std::vector<FacePair>& pairs, const std::vector<int>& validities = {});
 
   void DescribeOptions(ZEOQDPolyRecord& record);
@@ -120,10 +121,10 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   void TraceVolumeImages(ZEOBody& result) const;
   void TraceFolds(ZEOBody& result) const;
 
-  ZEOQDPolyCrossFactory _CrossFactory;  // Goes last: all else may live in it.
+  ZEOQDPolyCrossFactory _CrossFactory;  // destroyed last, since it may own everything else
 
-  std::unique_ptr<ZEOQDPolyTessBodyDriver> _OwnDriver;  // Of a record.
-  ZEOQDPolyTessBodyDriver* _Driver;                     // Null without.
+  std::unique_ptr<ZEOQDPolyTessBodyDriver> _OwnDriver;  // read from a record
+  ZEOQDPolyTessBodyDriver* _Driver;                     // may be null
 
   ZEOQDTessAccuracyLevel _InputAccuracyLevel = OptimizedTessAccuracy;
   unsigned char _VolumeJournalMode = 0;
@@ -139,8 +140,8 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
 
   double _FinalSAG = 0.0;
   ZEOQDPolyTessImages _Images;
-  std::unique_ptr<PolyTessBodyBuilder> _Builder;  // With the tessellation of the last run.
-  // What became of the body: was it rebuilt by the check, meshed again, healed?
+  std::unique_ptr<PolyTessBodyBuilder> _Builder;  // with the tessellation of the last run
+  // What was done to the body: was it rebuilt by the check, meshed again, healed?
   enum Change { RebuiltVolumes, Synchronised, Healed, NbChanges };
   short _chk_array[NbChanges] = {};
 };

@@ -8,29 +8,29 @@
 class ZEOCell;
 class ZEOKVXJournalList;
 
-// Which polyhedral cell a tessellation made for which exact one, for the cells of one dimension. Knows how often each
-// image serves, and follows images whose body was duplicated.
+// Maps exact cells of one dimension to the polyhedral cells that a tessellation made for them. Counts how often each
+// image is used, and follows images whose body was duplicated.
 class ZEO_OPERATORS_API ZEOQDPolyTessCellsMap {
  public:
-  // A new image is used once. Images are found like their sources.
+  // Adds an image that is used once. Images can be looked up like their sources.
   void Insert(ZEOCell& source, ZEOCell& image);
-  // Null when there is none. GetImage counts one more use: another cell or domain takes the image.
+  // Return null if there is no image. `GetImage` counts one more use: another cell or domain takes the image.
   ZEOCell* GetImage(const ZEOCell& cell);
   ZEOCell* FindImage(const ZEOCell& cell) const;
   ZEOCell* GetSource(const ZEOCell& image) const;
 
-  // The duplicate takes the place of the image, until duplicates are forgotten.
+  // Replaces the image by its duplicate, until `ClearDuplicates`.
   void DuplicateCell(const ZEOCell& image, ZEOCell& duplicate);
   void ClearDuplicates();
   void RemoveAll();
 
-  // One item of the given type a pair, from the source to its present image.
+  // Reports each pair in an item of this type, from the source to its current image.
   HRESULT InsertCellsFiliationInJournal(ZEOKVXJournalList& journal, int type, unsigned char onlyUsedOnce) const;
 
   struct Pair {
     ZEOCell* source;
     ZEOCell* image;
-    ZEOCell* duplicate;  // null without
+    ZEOCell* duplicate;  // may be null
     int useCount;
 
     ZEOCell* GetPresentImage() const { return duplicate ? duplicate : image; }
@@ -42,5 +42,5 @@ class ZEO_OPERATORS_API ZEOQDPolyTessCellsMap {
 
   std::vector<Pair> _Pairs;
   int _NbDuplicates = 0;
-  ZEOMapOfPtrToInt _Numbers;  // Of pairs, from 1: by source, image and duplicate.
+  ZEOMapOfPtrToInt _Numbers;  // numbers of pairs, from 1, by source, image and duplicate
 };

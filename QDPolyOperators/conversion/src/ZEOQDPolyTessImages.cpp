@@ -94,8 +94,8 @@ void ZEOQDPolyTessImages::Report(ZEOKVXJournalList& journal, int type, const ZEO
   _VertexCellsMap.InsertCellsFiliationInJournal(journal, type, 1);
 }
 
-// The former choice: the edges of wires, the free borders of shells that bound no volume, the ends of wires, and
-// vertices without edges.
+// The former selection: edges of wires, free borders of shells that bound no volume, ends of wires, and vertices
+// without edges.
 void ZEOQDPolyTessImages::ReportFreeCells(ZEOKVXJournalList& journal, int type, const ZEOBody& source) const {
   ZEOListPtrZEODomain wires, domains;
   source.GetDomains(wires, 1);
@@ -128,7 +128,7 @@ void ZEOQDPolyTessImages::ReportAll(ZEOKVXJournalList& journal, int type) const 
   for (const int dimension : {0, 1, 2, 3}) GetCellsMap(dimension).InsertCellsFiliationInJournal(journal, type, 0);
 }
 
-// Checks and repairs may have put another body in the place of the first one.
+// Checks and repairs may have replaced the first body.
 void ZEOQDPolyTessImages::Publish(ZEOBody& source, ZEOBody& result) {
   if (!_Driver) return;
   _Driver->KeepImagesIn(result);

@@ -7,36 +7,37 @@ class ZEODomain;
 class ZEOQDPolyTessBodyDriver;
 class ZEOTopology;
 
-// Which object of a polyhedral body stands for which of the exact one. The driver, when there is one, is told all of
-// it, and knows what other bodies have in common with this one.
+// Maps the objects of an exact body to those of a polyhedral one. The driver, if there is one, is informed of all
+// images, and has those of objects that other bodies share with this one.
 class ZEOQDPolyTessImages {
  public:
   explicit ZEOQDPolyTessImages(ZEOQDPolyTessBodyDriver* driver);
 
-  // For someone who takes the image. Null when there is none yet. What the driver knows comes with all that bounds it.
+  // Return the image for another cell or domain that uses it, or null if there is none yet. An image from the driver is
+  // taken over with all that bounds it.
   ZEOCell* GetImage(ZEOCell& source);
   ZEODomain* GetImage(const ZEODomain& source);
   void SetImage(ZEOTopology& source, ZEOTopology& image);
 
   ZEOCell* FindImage(const ZEOCell& source) const { return CellsLike(source).FindImage(source); }
   ZEOCell* GetSource(const ZEOCell& image) const { return CellsLike(image).GetSource(image); }
-  // From each image to its source.
+  // Returns the map from each image to its source.
   const ZEOMapOfPtrToPtr& GetSources() const { return _ImageToSource; }
-  // For what is no image that others can take: loops, and bodies that replace the first one.
+  // For images that others can't use: loops, and bodies that replace the first one.
   void SetSource(const ZEOTopology& image, ZEOTopology& source) { _ImageToSource.Set(&image, &source); }
   int GetNbImages(int dimension) const { return static_cast<int>(GetCellsMap(dimension).GetPairs().size()); }
 
-  // Another body takes the place of the first image, cell by cell, until its cells are forgotten.
+  // Replaces a cell of the first image by one of another body, until `ClearDuplicates`.
   void SetDuplicate(ZEOCell& image, ZEOCell& duplicate);
   void ClearDuplicates();
   void RemoveAll();
 
-  // Writes items of the given type. The short form names what a journal names of any body: faces, edges that bound no
-  // more than one face, vertices that bound no more than one edge, and volumes on demand.
+  // Write items of this type. `Report` writes what a journal names of any body: faces, edges that bound at most one
+  // face, vertices that bound at most one edge, and with `volumes` also volumes.
   void Report(ZEOKVXJournalList& journal, int type, const ZEOBody& source, unsigned char volumes) const;
   void ReportAll(ZEOKVXJournalList& journal, int type) const;
 
-  // Hands over to the driver what got into the result.
+  // Passes the images that are in the result on to the driver.
   void Publish(ZEOBody& source, ZEOBody& result);
 
  private:
@@ -47,7 +48,8 @@ class ZEOQDPolyTessImages {
   void ReportFreeCells(ZEOKVXJournalList& journal, int type, const ZEOBody& source) const;
 
   ZEOQDPolyTessBodyDriver* _Driver;
-  const bool _AdvancedMaps;  // Journals choose edges and vertices by their uses, at old levels by their domains.
+  // Journals select edges and vertices by their uses. At old levels, they select them by their domains.
+  const bool _AdvancedMaps;
   ZEOQDPolyTessCellsMap _VertexCellsMap, _EdgeCellsMap, _FaceCellsMap, _VolumeCellsMap;
   ZEOMapOfPtrToPtr _ImageToSource;
 };
