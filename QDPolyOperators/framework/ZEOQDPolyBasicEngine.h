@@ -11,35 +11,37 @@ class ZEOQDPolySubOperatorBase;
 class ZEOTopOperator;
 class ZEOlsoProgressBarManager;
 
-// Base of the computations that operators share but that are no operators themselves: construct, set, run once, read,
-// destroy. An operator gives its engine a share of the progress with CreateChildProgressBar.
+// Base of computations that operators share, but that are no operators themselves. Create one, set its options, run it
+// once, read its results, destroy it. An operator gives its engine a share of the progress with
+// `CreateChildProgressBar`.
 class ZEO_OPERATORS_API ZEOQDPolyBasicEngine {
  public:
   ZEOQDPolyBasicEngine(const ZEOQDPolyBasicEngine&) = delete;
   ZEOQDPolyBasicEngine& operator=(const ZEOQDPolyBasicEngine&) = delete;
   virtual ~ZEOQDPolyBasicEngine();
 
-  // Sets the flags of versioned features; none here.
+  // Sets the flags of versioned features. Does nothing here.
   virtual void PrepareVersioning();
 
-  // Null changes nothing.
+  // Does nothing if `bar` is null.
   void RecordKVXProgressBar(ZEOKVXProgressBar* bar);
-  // Once interrupted, an engine stays so.
+  // Once interrupted, an engine stays interrupted.
   unsigned char HasBeenInterrupted() const { return _Interrupted; }
 
  protected:
   ZEOQDPolyBasicEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
 
-  // 0 accepted, 1 no progress bar or interrupted before, E_FAIL interrupted now: end the run.
+  // Returns 0 if the value was accepted, 1 if there is no progress bar or the engine was interrupted before, and E_FAIL
+  // if it is interrupted now. Then the run must end.
   HRESULT SetProgressValue(double percent);
-  // Shares of the progress, for another engine or for an operator. Null or no without a bar.
+  // Give a share of the progress to another engine or to an operator. Return null or false if there is no progress bar.
   ZEOKVXProgressBar* CreateSubProgressBar(double start, double end);
   unsigned char PrepareTopOperProgressBar(ZEOTopOperator& child, double start, double end);
-  // For a stop of which the engine learns otherwise than by its own progress.
+  // For an interruption that the engine learns of in another way than by its own progress.
   void Interrupt() { _Interrupted = 1; }
 
-  // An operator as a step, see ZEOQDPolySubOperator, over that share of the progress. Its error goes with it unless it
-  // is taken; a stop by the user interrupts the engine.
+  // Runs an operator as a step, with this share of the progress, see ZEOQDPolySubOperator. Its error is deleted with
+  // it, unless it is taken. If the user stops the step, the engine is interrupted.
   HRESULT TrySubOperator(ZEOQDPolySubOperatorBase& child, double start, double end);
 
   ZEOGeoPolyFactory& _PolyFactory;

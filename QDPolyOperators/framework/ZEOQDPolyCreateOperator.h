@@ -10,14 +10,14 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 
-// The body of a public factory: checks the operands, then makes implementation object and operator.
+// What a public factory function does: it checks the operands, then creates the implementation object and the operator.
 //
 //   ZEOQDPolyCutTopOper* ZEOCreatePolyCutTopOper(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body) {
 //     if (!ZEOQDPolyArePolyhedral(body)) return nullptr;
 //     return ZEOQDPolyCreateTopOperator<ZEOQDPolyCutTopOper>(factory, topData, *body);
 //   }
 
-// Yes when all operands exist and are polyhedral; a list may be empty.
+// Returns whether all operands exist and are polyhedral. A list may be empty.
 inline bool ZEOQDPolyArePolyhedral(const ZEOGeometry* operand) {
   return ZEOTopTools::IsAKVXPolyhedralTopology(operand);
 }
@@ -33,8 +33,9 @@ bool ZEOQDPolyArePolyhedral(const First& first, const Others&... others) require
   return ZEOQDPolyArePolyhedral(first) && ZEOQDPolyArePolyhedral(others...);
 }
 
-// The constructor of the implementation object takes the polyhedral factory, the top data and these arguments. Its
-// class is named when the operator has several. Null without factory or memory.
+// Creates an operator. The constructor of its implementation object takes the polyhedral factory, the top data and
+// these arguments. The class of that object has to be named only if the operator has several. Returns null without a
+// factory or memory.
 template <class Operator, class Extension = typename Operator::ExtensionClass, class... Arguments>
 Operator* ZEOQDPolyCreateTopOperator(ZEOGeoFactory* factory, const ZEOTopData* topData, Arguments&&... arguments) {
   ZEOGeoPolyFactory* polyFactory = ZEOGeoPolyFactory::GetPolyFactory(factory, 1);
@@ -44,11 +45,11 @@ Operator* ZEOQDPolyCreateTopOperator(ZEOGeoFactory* factory, const ZEOTopData* t
       ZEOQDPolyOperTopExt::MakeTopDataConformToPolyExtensible(topData, local, Extension::DefaultLevel);
   ZEORef<Extension> extension(new Extension(*polyFactory, conform, std::forward<Arguments>(arguments)...));
   Operator* created = extension ? Operator::New(*factory, conform, *extension) : nullptr;
-  if (created) extension.Detach();  // The operator has the reference now.
+  if (created) extension.Detach();  // the operator has the reference now
   return created;
 }
 
-// The same for geometric operators, whose implementation objects take a configuration in place of the top data.
+// Creates a geometric operator. Its implementation object takes a configuration instead of the top data.
 template <class Operator, class... Arguments>
 Operator* ZEOQDPolyCreateGeoOperator(ZEOGeoFactory* factory, ZEOSoftwareConfiguration* configuration,
                                      Arguments&&... arguments) {

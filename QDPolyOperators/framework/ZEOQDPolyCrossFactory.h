@@ -5,8 +5,8 @@
 
 class ZEOGeoFactory;
 
-// The factories of an operator that works in another one than its inputs: in a replay the loader makes that one, and it
-// must go with the operator.
+// Holds the factories of an operator that doesn't work in the factory of its inputs. In a replay, the loader creates
+// its factory, which must be closed with the operator.
 class ZEO_OPERATORS_API ZEOQDPolyCrossFactory {
  public:
   ZEOQDPolyCrossFactory();
@@ -14,10 +14,10 @@ class ZEO_OPERATORS_API ZEOQDPolyCrossFactory {
   ZEOQDPolyCrossFactory& operator=(const ZEOQDPolyCrossFactory&) = delete;
   ~ZEOQDPolyCrossFactory();
 
-  // A new factory with the tolerance of another one.
+  // Creates a factory with the tolerance of another one.
   static ZEOGeoFactory* CreateLike(const ZEOGeoFactory& original);
 
-  // That of the inputs, which stays alive, and the one that is closed in the end.
+  // Set the factory of the inputs, which is kept alive, and the one that is closed in the end.
   void SetOriginalBeforeCrossFactory(ZEOGeoFactory* factory);
   void SetFactoryToClose(ZEOGeoFactory* factory);
 

@@ -6,28 +6,29 @@
 
 class ZEOError;
 
-// A place where something is wrong, by bodies that were made to show it.
+// A location of an error, shown by bodies that were made for this.
 struct ZEOQDPolyErrorLocation {
   ZEOListPtrZEOBody first, second;
 };
 
-// What an error says, by ids of messages.
+// The text of an error, by ids of messages.
 struct ZEOQDPolyReason {
   const char* id;
-  const char* atLocations = nullptr;  // Where more is known of the places than of the whole.
-  const char* operation = nullptr;    // Whose failure it is: "Sculpting failed" stands before the reason.
+  const char* atLocations = nullptr;  // message for the locations, if more is known of them
+  const char* operation =
+      nullptr;  // name of the operation that failed, as in "Sculpting failed"; written before the reason
   const char* catalogue = "QDPolyOperators";
 };
 
-// The error shows these places; their bodies stay in the factory for whoever reads it.
+// Creates an error that shows these locations. Their bodies stay in the factory for whoever reads the error.
 ZEO_OPERATORS_API ZEOError* ZEOQDPolyCreateError(const ZEOQDPolyReason& reason,
                                                  const std::vector<ZEOQDPolyErrorLocation>& locations);
-// Whether the error, or one of the places that it shows, says why something failed.
+// Returns whether the error, or one of the locations that it shows, tells why something failed.
 ZEO_OPERATORS_API bool ZEOQDPolyHasReason(const ZEOError* error);
-// When nobody gets to see the error, they go with it.
+// Removes the bodies that show where an error is. For errors that are dropped.
 ZEO_OPERATORS_API void ZEOQDPolyRemoveLocations(const ZEOError* dropped);
 
-// Takes the error of a step, if there is one, and answers it in the words of the operator that the step belongs to,
-// with the places that it shows. The name of an operation stands before the step's reason, another message in its
-// place.
+// Takes the error of a step, which may be null, and returns it with the message of the operator to which the step
+// belongs, and with the same locations. The name of an operation is written before the step's reason. Any other message
+// replaces the reason.
 ZEO_OPERATORS_API ZEOError* ZEOQDPolyExplainError(ZEOError* ofStep, const char* messageId, const char* catalogue);

@@ -10,7 +10,7 @@ class ZEOKVXOperator;
 class ZEOQDPolyGeoOperator;
 class ZEOQDPolyTopOperator;
 
-// Rebuilds a topological operator from its record. A whole loader:
+// Recreates a topological operator from its record. A complete loader:
 //
 //   extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyCut(ZEOKVXStream& stream, short level, short version) {
 //     ZEOQDPolyTopLoader loader(stream, level, version);
@@ -18,9 +18,9 @@ class ZEOQDPolyTopOperator;
 //     return loader.Finish(ZEOCreatePolyCutTopOper(loader.GetFactory(), &loader.GetTopData(), body));
 //   }
 //
-// Finish reads the fields into the new operator, as its DescribeRecord tells. A factory that needs the first of them
-// itself is called after PeekFields. ReadFields is for the few records whose fields an operator cannot take as they
-// are.
+// `Finish` reads the fields into the new operator with its `DescribeRecord`. If the factory function needs some of the
+// first fields itself, read them with `PeekFields` before. `ReadFields` is for the few records whose fields an operator
+// can't take as they are.
 class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
  public:
   ZEOQDPolyTopLoader(ZEOKVXStream& stream, short level, short version);
@@ -28,11 +28,11 @@ class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
   ZEOGeoFactory* GetFactory() const { return _Factory; }  // null for an unreadable record
   ZEOTopData& GetTopData() { return _TopData; }
 
-  // The declared inputs, in the order of declaration, nulls included, one list for each kind.
+  // The declared inputs, in the order of their declaration, including nulls, in one list for each kind.
   const ZEOListPtrZEOIKVXObject& GetChangedInputs() const { return _Changed; }
   const ZEOListPtrZEOIKVXObject& GetReadInputs() const { return _Read; }
   const ZEOListPtrZEOIKVXObject& GetFurtherInputs() const { return _Further; }
-  // By position; null outside and for an object of another class.
+  // Return the input at this position, or null if there is none, or if it is of another class.
   template <class T>
   T* GetChangedInput(int position) const {
     return ZEOKVXCast<T>(_Changed.Get(position));
@@ -42,7 +42,7 @@ class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
     return ZEOKVXCast<T>(_Read.Get(position));
   }
 
-  // Those of one class, in order: Select<ZEOCell>(loader.GetReadInputs()).
+  // Selects the inputs of one class, in their order: Select<ZEOCell>(loader.GetReadInputs()).
   template <class T>
   static ZEOColl<T*> Select(const ZEOListPtrZEOIKVXObject& inputs) {
     ZEOColl<T*> selected;
@@ -52,22 +52,22 @@ class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
     return selected;
   }
 
-  // Reads fields, from the first one on, into something that has a DescribeRecord too. The operator reads them again.
-  // No for a record that is refused.
+  // Reads fields, from the first one on, into an object that has a `DescribeRecord`, too. The operator reads them
+  // again. Returns false if the record is refused.
   template <class Fields>
   bool PeekFields(Fields& fields) {
     fields.DescribeRecord(_Record);
     _Record.Reread();
     return _Record.IsSound();
   }
-  // Reads all fields in place of the operator.
+  // Reads all fields, so that the operator doesn't.
   template <class Options>
   bool ReadFields(Options& options) {
     options.DescribeRecord(_Record);
     return CloseFields();
   }
 
-  // The operator, ready to run; null when there is none or the record is refused.
+  // Returns the operator, ready to run. Returns null if `loaded` is null, or if the record is refused.
   ZEOKVXOperator* Finish(ZEOQDPolyTopOperator* loaded);
 
  private:
@@ -84,7 +84,7 @@ class ZEO_OPERATORS_API ZEOQDPolyTopLoader {
   bool _FieldsRead = false;
 };
 
-// Rebuilds a geometric operator. Its record holds the objects themselves, so all fields are read first:
+// Recreates a geometric operator. Its record contains the objects themselves, so all fields are read first:
 //
 //   ZEOQDPolyGeoLoader loader(stream, level, version, 3);
 //   Inputs inputs;
@@ -102,7 +102,7 @@ class ZEO_OPERATORS_API ZEOQDPolyGeoLoader {
     return _Record.Close();
   }
 
-  // The object in the size of the replay. The first one that is not null gives the factory.
+  // Returns the object in the size of the replay. The first object that isn't null determines the factory.
   template <class T>
   T* GetScaled(T* object) {
     return ZEOKVXCast<T>(Scale(object));
@@ -119,6 +119,6 @@ class ZEO_OPERATORS_API ZEOQDPolyGeoLoader {
   ZEOQDPolyRecord _Record;
 };
 
-// Called by loaders before they read: while records are replayed at another size, the next run starts without clone
-// errors.
+// Called by loaders before they read. Sets `qdpolyxscale_clone_noerr` while records are replayed at another size. The
+// next run resets it.
 ZEO_OPERATORS_API void ZEOQDPolyEnableReplayCloneNoError();

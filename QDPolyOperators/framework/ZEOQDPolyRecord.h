@@ -10,8 +10,8 @@ class ZEOKVXTQBScaleManager;
 class ZEOMathDirection;
 class ZEOTopData;
 
-// The fields of an operator's replay record, described once for both ways: every call below writes the value, or
-// replaces it by the recorded one. Fields are told apart by order and kind, never by label.
+// The fields of an operator's replay record, described once for writing and reading: each function below writes the
+// value, or replaces it by the recorded one. Fields are identified by their order and kind, never by their label.
 //
 //   void ZEOQDPolyCutTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
 //     record.Version("iVersion", 2);
@@ -20,15 +20,16 @@ class ZEOTopData;
 //     record.Length("Gap", _Gap, 2);  // since version 2; older records leave the default
 //   }
 //
-// Values may be of any type that converts to the kind of the field and back.
+// Values may be of any type that can be converted to the kind of the field and back.
 class ZEO_OPERATORS_API ZEOQDPolyRecord {
  public:
   // For writing, in the newest version.
   ZEOQDPolyRecord(ZEOKVXStream& stream, short version);
-  // For reading. Lengths, places and objects come in the size of the replay.
+  // For reading. Lengths, points and objects are scaled to the size of the replay.
   ZEOQDPolyRecord(ZEOKVXStream& stream, short version, const ZEOKVXTQBScaleManager& scaling);
-  // For looking through the options: nothing is written, and `found` lists the lengths, angles and other single numbers
-  // that are wanted, as "Gap 0.1, Angle 2". Points, vectors and planes only show when they hold what is not a number.
+  // For inspecting the options. Nothing is written. `found` lists the lengths, angles and other single numbers for
+  // which `isWanted` returns true, as "Gap 0.1, Angle 2". Points, vectors and planes are only listed if they contain
+  // NaN.
   using NumberTest = bool (*)(double);
   ZEOQDPolyRecord(ZEOKVXStream& unused, short version, NumberTest isWanted, ZEOUnicodeString& found);
   bool IsLookingThrough() const { return _IsWanted != nullptr; }
@@ -36,22 +37,22 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   ZEOQDPolyRecord(const ZEOQDPolyRecord&) = delete;
   ZEOQDPolyRecord& operator=(const ZEOQDPolyRecord&) = delete;
 
-  // Opens the block around all fields that follow. For topological operators the framework does that; a geometric one
-  // calls it first when its record has such a block.
+  // Opens the block around all fields that follow. For topological operators, the framework does that. A geometric
+  // operator calls it first if its record has such a block.
   void Header(short version = 1);
-  // Goes back to the first field of the block that is read. Not behind a field with objects.
+  // Returns to the first field of the block that is being read. Not possible after a field with objects.
   void Reread();
-  // Closes the block. Answers no when the record was refused or is damaged.
+  // Closes the block. Returns false if the record was refused or is damaged.
   bool Close();
 
   bool IsReading() const { return _Reading; }
-  // While reading, this is the version of the record, which decides what fields it holds.
+  // When reading, this is the version of the record, which determines its fields.
   short GetVersion() const { return _Version; }
-  // A version that stands in the record itself. Versions outside 1 to newest are refused.
+  // A version that is stored in the record itself. Versions outside 1 to `newest` are refused.
   void Version(const char* label, short newest);
 
-  // Refuses the record unless the condition holds: the loader then answers null. A record may be damaged, so
-  // every value that the operator's setters would not take needs such a condition.
+  // Refuses the record unless the condition holds: the loader then returns null. A record may be damaged, so every
+  // value that the operator's setters wouldn't accept needs such a condition.
   void Require(bool condition) { _Sound = _Sound && (condition || !_Reading); }
   bool IsSound() const { return _Sound; }
 
@@ -84,15 +85,15 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   void Double(const char* label, double& value, short since = 1);
   void Text(const char* label, ZEOUnicodeString& value, short since = 1);
 
-  // These grow and shrink with a replay at another size; Double and Vector don't. Of an area record the root.
+  // These are scaled in a replay at another size; `Double` and `Vector` aren't. For an area, record its square root.
   void Length(const char* label, double& value, short since = 1);
   void Point(const char* label, ZEOMathPoint& value, short since = 1);
   void Plane(const char* label, ZEOMathPlane& value, short since = 1);
   void Vector(const char* label, ZEOMathVector& value, short since = 1);
-  // The same field as a vector's. One without length in the record is refused.
+  // Uses the same field as `Vector`. A recorded direction without length is refused.
   void Direction(const char* label, ZEOMathDirection& value, short since = 1);
 
-  // A Boolean that tells whether the option is given. When it answers yes the option exists, and its fields follow.
+  // A Boolean that tells whether the option is set. If it returns true, the option exists, and its fields follow.
   template <class T>
   bool Optional(const char* label, std::optional<T>& option, short since = 1) {
     bool isGiven = option.has_value();
@@ -102,18 +103,20 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
     return isGiven;
   }
 
-  // A number of items. It is refused when it is negative or above the limit. The default limit is the number of fields
+  // A number of items. It is refused if it is negative or above the limit. The default limit is the number of fields
   // that are left, which suits a loop that reads at least one field for each item.
   void Count(const char* label, int& count, int limit = FieldsLeft, short since = 1);
   static constexpr int FieldsLeft = -1;
-  // Lists whose length stands in a Long before; without entries there is no field. Another length is refused.
+  // Lists whose length was recorded before, in a `Long`. An empty list has no field. A list of another length is
+  // refused.
   void Longs(const char* label, int count, ZEORawCollint& values, short since = 1);
   void Doubles(const char* label, int count, ZEORawColldouble& values, short since = 1);
-  // Both at once: the length, and right behind it the list.
+  // Records the length and then the list.
   void CountedLongs(const char* countLabel, const char* label, ZEORawCollint& values, short since = 1);
 
-  // Objects with all that they hold. Null entries are legal. Geometric operators record their inputs so, and scale them
-  // afterwards; topological ones declare theirs, and record only what belongs to an option.
+  // Objects with everything that they contain. Entries may be null. Geometric operators record their inputs in this
+  // way, and scale them afterwards. Topological operators declare their inputs, and record only objects that belong to
+  // an option.
   void Objects(const char* label, int count, ZEOListPtrZEOIKVXObject& objects, short since = 1);
   template <class T>
   void Object(const char* label, T*& object, short since = 1) {
@@ -121,15 +124,15 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
     SingleObject(label, recorded, since);
     object = ZEOKVXCast<T>(recorded);
   }
-  // The configuration: a record never holds a journal.
+  // The configuration. A record never contains a journal.
   void TopData(ZEOTopData& topData);
 
-  // For what has no call here.
+  // For data for which there is no function here.
   ZEOKVXStream& GetStream() const { return _Stream; }
   double GetScaleRatio() const { return _ScaleRatio; }
 
  private:
-  // Writes or reads the value with these operations of the stream. Answers whether it was read.
+  // Writes or reads the value with these functions of the stream. Returns whether it was read.
   template <class T, class Write, class Read>
   bool Field(const char* label, T& value, short since, Write write, Read read) {
     if (_IsWanted) {
@@ -145,7 +148,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
     if (Field(label, stored, since, write, read)) value = static_cast<T>(stored);
   }
   template <class T>
-  void LookAt(const char*, const T&) {}  // For what holds no numbers.
+  void LookAt(const char*, const T&) {}  // for types without numbers
   void LookAt(const char* label, const double& value);
   void LookAt(const char* label, const ZEOMathPoint& value);
   void LookAt(const char* label, const ZEOMathVector& value);
@@ -162,7 +165,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   NumberTest _IsWanted = nullptr;
   ZEOUnicodeString* _Found = nullptr;
 
-  // What the stream gave for the open header.
+  // The stream's data for the open header.
   bool _HasHeader = false;
   int _HeaderPosition = 0;
   short _HeaderWord = 0;

@@ -8,25 +8,25 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-// What ZEOQDPolySubOperator does for operators of every class.
+// The part of ZEOQDPolySubOperator that doesn't depend on the operator's class.
 class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
  public:
   ~ZEOQDPolySubOperatorBase();
 
-  // Whether there is an operator: its factory may have refused the inputs.
+  // Returns whether there is an operator: its factory function may have refused the inputs.
   explicit operator bool() const { return _Operator != nullptr; }
   ZEOQDPolyTopOperator& GetOperator() const { return *_Operator; }
 
-  // Answers 0 with a result, 1 without one, and E_FAIL with an error or when there is no operator. Only errors of
-  // operators are answers; others are thrown on.
+  // Returns 0 with a result, 1 without one, and E_FAIL with an error, or if there is no operator. Only errors of
+  // operators are handled like this. Others are thrown again.
   HRESULT Run();
 
   ZEOBody* GetResult() const { return _Result; }
-  // The result stays in the factory and belongs to the caller.
+  // The result stays in the factory, and belongs to the caller.
   ZEOBody* TakeResult() { return _Working.Release(_Result); }
   ZEOError* TakeError() { return _Error.Detach(); }
   bool HasBeenInterrupted() const { return ZEOKVXIsInterruptError(_Error.Get()) != 0; }
-  // What the run reported; null when its top data had no journal.
+  // Returns what the run reported, or null if its top data had no journal.
   ZEOKVXJournalList* GetJournal() const { return _TopData.GetJournal(); }
 
  protected:
@@ -41,9 +41,9 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
   ZEORef<ZEOError> _Error;
 };
 
-// Another operator that runs as one step of this one. At the end of the scope it is deleted, and its result and error
-// go with it unless they were taken. It is made from its top data and a call of its factory. In an implementation
-// object:
+// Another operator that runs as a step of this one. At the end of the scope it is deleted, together with its result and
+// its error, unless these were taken. It is created from its top data and a call of its factory function. In an
+// implementation object:
 //
 //   ZEOQDPolySubOperator close(MakeChildTopData(), [&](ZEOTopData* topData) {
 //     return ZEOCreatePolyBodyClose(&_PolyFactory, topData, shell);
@@ -53,11 +53,11 @@ class ZEO_OPERATORS_API ZEOQDPolySubOperatorBase {
 //   InsertJournalOf(close);
 //   SetResult(close.TakeResult());
 //
-// Where the run can do without the step, TrySubOperator takes the place of RunSubOperator, also in engines:
+// If the run can do without the step, use `TrySubOperator` instead of `RunSubOperator`, also in engines:
 //
 //   if (TrySubOperator(close, 20.0, 60.0) == S_OK) shell = working.Add(close.TakeResult());
 //
-// Geometric operators need none of this: they are held in a std::unique_ptr.
+// Geometric operators need none of this: keep them in a std::unique_ptr.
 template <class Operator>
 class ZEOQDPolySubOperator : public ZEOQDPolySubOperatorBase {
  public:

@@ -5,9 +5,9 @@
 class ZEOQDPolyOperGeoExt;
 class ZEOQDPolyOperTopExt;
 
-// Traces time, objects and memory of a run or of a step in it, from its construction to its end. Silent unless
-// `ZEOQDPolyVars::qdpolyperf` is on. It lives on the stack. The time that it takes to write its lines is kept out of
-// the times of the transactions around it.
+// Traces time, objects and memory of a run, or of a step in it, from its construction to its destruction. Create it on
+// the stack. It is silent unless `ZEOQDPolyVars::qdpolyperf` is on. The time for writing its lines isn't counted in the
+// transactions around it.
 class ZEOQDPolyTransaction {
  public:
   explicit ZEOQDPolyTransaction(ZEOQDPolyOperTopExt& run);
@@ -33,7 +33,7 @@ class ZEOQDPolyTransaction {
   bool _Active;
   ZEOQDPolyTransaction* _Enclosing;  // on the same thread
   ZEOCGATimer _Timer;
-  // In KB: total physical, virtual and paging memory, then what is available of each.
+  // In KB: total physical, virtual and paging memory, then the available amount of each.
   unsigned long long _Memory[6] = {};
   unsigned long long _AvailableAtStart[3] = {};
 };

@@ -2,8 +2,8 @@
 
 #include "ZEOSysTS/ZEOExport.h"
 
-// The configuration variables of the operators: environment variables, read once while the library loads. A new one is
-// a line in ZEOQDPolyVariables.inl and is read here under its own name:
+// The configuration variables of the operators: environment variables that are read once, while the library is loaded.
+// To add one, add a line to ZEOQDPolyVariables.inl. It is then available under its own name:
 //
 //   if (ZEOQDPolyVariables::ZEOQDPolyBoolean_ForcePartitioning) …
 //

@@ -1,5 +1,6 @@
-// The configuration variables of the operators, each under its own name. A variable that several modules read stands
-// with the first of them. This file is included wherever the table is needed, with ZEO_INTEGER, ZEO_TEXT, ZEO_REAL and ZEO_RAW defined.
+// The configuration variables of the operators, each under its own name. A variable that several modules read is listed
+// with the first of them. This file is included wherever the table is needed, with ZEO_INTEGER, ZEO_TEXT, ZEO_REAL and
+// ZEO_RAW defined.
 
 // Framework
 ZEO_INTEGER(ZEOQDPolyOper_AuthorizeDeltaMesh)
@@ -216,7 +217,7 @@ ZEO_RAW(traceKWE)
 ZEO_RAW(traceSI)
 ZEO_RAW(traceWO)
 
-// Known to hosts, without effect: there is one method for what these choose between, and nothing for them to show.
+// Hosts know these, but they have no effect: there is only one method left to choose, and nothing to show.
 ZEO_TEXT(UsePlanarToolKit)  // without effect
 ZEO_INTEGER(ZEOQDPolyJoinWires_WithLyingOnLinks)  // without effect
 ZEO_TEXT(CheckVertexMultiplicityNotNull)  // without effect

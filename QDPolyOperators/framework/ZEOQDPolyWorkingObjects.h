@@ -5,16 +5,16 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Bodies and other objects that a step makes for its own use: at the end of the scope they are removed from their
-// factory, whichever way it ends. What goes to the caller is released before. Never holds an object of the caller.
+// Bodies and other objects that a step creates for its own use. At the end of the scope, they are removed from their
+// factory, however the scope ends. Objects for the caller are released before. Never add an object of the caller.
 //
 //   ZEOQDPolyWorkingObjects working;
 //   ZEOBody* tool = working.Add(BuildTool());
 //   …
 //   SetResult(working.Release(result));
 //
-// An operator with nothing to do answers its input, and that may be what the step before holds. So releasing an object
-// also takes it from everybody else who added it during the same run.
+// An operator with nothing to do returns its input, which the previous step may hold. So releasing an object also
+// removes it from all others to which it was added during the same run.
 class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
  public:
   ZEOQDPolyWorkingObjects() = default;
@@ -22,7 +22,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
   ZEOQDPolyWorkingObjects& operator=(const ZEOQDPolyWorkingObjects&) = delete;
   ~ZEOQDPolyWorkingObjects();
 
-  // Both answer the object, and take null.
+  // Return the object, which may be null.
   template <class T>
   T* Add(T* object) {
     if (object) Hold(*object);
@@ -33,10 +33,10 @@ class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
     if (object) Forget(*object);
     return object;
   }
-  // Removes all now, the newest first.
+  // Removes all objects now, the newest first.
   void RemoveAll();
 
-  // Lives as long as the run of an operator: what an inner run releases stays held by the outer one.
+  // Exists during the run of an operator. What an inner run releases is still held by the outer one.
   class ZEO_OPERATORS_API Run {
    public:
     Run();
@@ -47,7 +47,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
    private:
     friend class ZEOQDPolyWorkingObjects;
     Run* const _Outer;
-    std::vector<ZEOQDPolyWorkingObjects*> _Holders;  // Those to which something was added during this run.
+    std::vector<ZEOQDPolyWorkingObjects*> _Holders;  // those to which something was added during this run
   };
 
  private:

@@ -10,38 +10,38 @@
 
 class ZEOQDPolyOperBodyJournal;
 
-// Listens to the polyhedral algorithm of a wrapping operator: tells the journal of each operand what became of its
-// cells, and keeps lists of the result cells that operators look at afterwards.
+// Observes the polyhedral algorithm of a wrapping operator. Tells the journal of each operand what became of its cells,
+// and lists the result cells that operators need afterwards.
 class ZEO_OPERATORS_API ZEOQDPolyWrappingNaryObserver : public ZEOPolyBodyNaryObserver {
  public:
   ZEOQDPolyWrappingNaryObserver();
   ~ZEOQDPolyWrappingNaryObserver() override;
 
-  // Operands count from 1, in the order in which they are added.
+  // Returns the number of the operand. Operands count from 1, in the order in which they are added.
   int AppendOperandData(std::unique_ptr<ZEOQDPolyOperBodyJournal> journal);
   int GetNbOperands() const { return _OperandJournals.Size(); }
-  // Null when the body is no operand.
+  // Returns null if the body is no operand.
   ZEOQDPolyOperBodyJournal* GetOperandJournal(const ZEOPolyBody& polyBody) const;
   // By operand: ZEOQDPolyOperBodyJournal* and ZEOPolyBody*.
   const ZEORawCollPV& GetListOfOperandJournal() const { return _OperandJournals; }
   const ZEORawCollPV& GetListOfInputPolyBodies() const { return _InputPolyBodies; }
-  // The first operand (index 0) or the second one has cells that the caller wants to keep or to remove.
+  // Returns whether the caller wants to keep or remove certain cells of the first operand (index 0) or the second one.
   unsigned char HasKeepRemoveCellsSpecification(unsigned int operandIndex) const;
 
-  // What connects the operands to check: result cells all of whose sources, two at least, belong to them. Ask for it
+  // Finds what connects the operands to check: result cells with at least two sources, all in these operands. Call this
   // before the algorithm runs.
   void SetCheckConnectivity(unsigned char check) { _CheckConnectivity = check; }
   void AppendOperandToCheck(int operandNumber);
-  // These cells of the result with their sources, each once. 1 when there are none.
+  // Gets these cells of the result, and their sources, each once. Returns 1 if there are none.
   HRESULT GetListOfConnectedCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
 
-  // Cells of the polyhedral result without any source, and those with several.
+  // Cells of the polyhedral result without a source, and those with several.
   const ZEORawCollPV& GetListOfOrphanPolyCells() const { return _OrphanPolyCells; }
   const ZEORawCollPV& GetBothOperandImageCells() const { return _BothOperandImageCells; }
 
-  // Forgets the result, for another run of the algorithm.
+  // Removes the result, so that the algorithm can run again.
   void Reset();
-  // Forgets the operands too.
+  // Removes the operands, too.
   void Clear();
 
   void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) override;

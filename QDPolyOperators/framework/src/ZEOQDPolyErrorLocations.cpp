@@ -11,7 +11,7 @@
 
 namespace {
 
-// Other diagnoses show bodies of the caller.
+// Marks diagnoses with bodies that were made for them. Other diagnoses show bodies of the caller.
 class DiagnosisWithOwnBodies final : public ZEOKVXDiagnosis {
  public:
   using ZEOKVXDiagnosis::ZEOKVXDiagnosis;

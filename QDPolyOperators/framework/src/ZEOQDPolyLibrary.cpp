@@ -1,4 +1,4 @@
-// What the library tells the others while it loads.
+// Registers the objects of this library while it is loaded.
 
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "framework/ZEOQDPolyTopOpFactory.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// The replay object as the interface by which the dictionary knows it: forwards everything.
+// The replay object behind the interface by which the dictionary knows it. Forwards all calls.
 class StreamFactoryTie : public ZEOIKVXStreamFactory {
  public:
   explicit StreamFactoryTie(ZEORef<ZEOExtKVXReplay> replay) : _Replay(std::move(replay)) {}

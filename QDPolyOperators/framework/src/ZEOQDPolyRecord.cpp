@@ -24,7 +24,7 @@ void ZEOQDPolyRecord::LookAt(const char* label, const double& value) {
   *_Found += std::isnan(value) ? name : ZEOUnicodeString::Format("%s %g", name, value);
 }
 
-// A norm is not a number when a coordinate isn't.
+// The norm is NaN if a coordinate is.
 void ZEOQDPolyRecord::LookAt(const char* label, const ZEOMathVector& value) {
   const double norm = value.Norm();
   if (std::isnan(norm)) LookAt(label, norm);

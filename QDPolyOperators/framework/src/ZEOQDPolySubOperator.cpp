@@ -4,7 +4,8 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
 #include "framework/ZEOQDPolyErrorLocations.h"
 
-// Anything else, such as an error thrown by the caller's progress bar, tells nothing of the step.
+// Returns whether the error is one of an operator. Any other, such as one that the caller's progress bar has thrown,
+// tells nothing about the step.
 static bool IsAnswerOfOperator(const ZEOError* error) {
   return ZEOKVXIsInterruptError(error) || dynamic_cast<const ZEOTopOpInError*>(error) ||
          dynamic_cast<const ZEOTopOpIntError*>(error) || dynamic_cast<const ZEOQDPolyInternalError*>(error);
@@ -20,7 +21,7 @@ HRESULT ZEOQDPolySubOperatorBase::Run() {
   ZEOQDPolyRemoveLocations(_Error.Get());
   const HRESULT code = _Operator->RunAndGetResult(_Result, _Error.Out());
   if (_Error && !IsAnswerOfOperator(_Error.Get())) ZEOError::Throw(_Error.Detach(), __FILE__, __LINE__);
-  // Some operators answer an input when there is nothing to do.
+  // Some operators return an input if there is nothing to do.
   if (_Result && !_Operator->GetInputBodies().Locate(_Result)) _Working.Add(_Result);
   return code;
 }

@@ -7,8 +7,8 @@
 
 namespace {
 
-// The innermost one of this thread. Outside runs nothing is listed, so a member of an operator may be made, used and
-// destroyed on different threads.
+// The innermost run of this thread. Outside runs, nothing is listed, so a member of an operator may be created, used
+// and destroyed on different threads.
 thread_local ZEOQDPolyWorkingObjects::Run* currentRun = nullptr;
 
 }  // namespace

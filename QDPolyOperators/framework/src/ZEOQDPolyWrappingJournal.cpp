@@ -1,4 +1,4 @@
-// What wrapping operators report in journals.
+// Writes the journals of wrapping operators.
 
 #include <optional>
 
@@ -9,7 +9,7 @@
 
 namespace {
 
-// Result cells with several sources, as the operands collect them, each with the list of its parents.
+// Result cells with several sources, as the operands collect them: each with the list of its parents.
 struct CreatedObjects {
   ZEOMapOfPtrToPtr parents;
 
@@ -67,7 +67,7 @@ void ZEOQDPolyWrappingOperTopExt::ReportOperands(ZEOKVXJournalList& journal, uns
   created.Report(journal);
 }
 
-// Copies of cells that nobody follows, and cells that come from no operand.
+// Reports copies of cells that aren't followed, and cells that come from no operand.
 void ZEOQDPolyWrappingOperTopExt::ReportCellsWithoutParent(const ZEOBody& result, ZEOKVXJournalList& journal) const {
   ZEOListPtrZEOCell cells;
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {

@@ -1,4 +1,4 @@
-// What wrapping operators make of the result of their algorithm: a body or an error.
+// Turns the result of a wrapping operator's algorithm into a body or an error.
 
 #include <algorithm>
 #include <atomic>
@@ -58,7 +58,7 @@ HRESULT ZEOQDPolyWrappingOperTopExt::BuildResultBody(ZEOPolyBody& polyResult, co
   return imported < 0 ? S_FALSE : imported;
 }
 
-// The faults of a body that is not ready are appended to the anomalies.
+// If the body isn't ready, its errors are appended to `anomalies`.
 bool ZEOQDPolyWrappingOperTopExt::IsReady(ZEOPolyBody& polyBody, ZEOListPtrZEOQDPolyAnomaly* anomalies) {
   ZEOQDPolyIsZEOBodyReady check(&polyBody, _Tolerance, 0, GetSoftwareConfiguration());
   if (check.Run() == ZEOQDPolyIsZEOBodyReady::Ready) return true;
@@ -89,7 +89,7 @@ void ZEOQDPolyWrappingOperTopExt::PrepareImport(const ZEOPolyBody& polyResult, Z
   if (isWanted[3]) {
     ZEOListPtrZEOBody bodies;
     GetSmartInputVolumicBodies(bodies);
-    for (const auto& part : _Parts) bodies.Remove(&part->GetBody());  // Some face of it is always new.
+    for (const auto& part : _Parts) bodies.Remove(&part->GetBody());  // some of its faces are always new
     behavior.SetBodiesForSmartVolumeManagement(bodies);
   }
   if (_AuthorizeNotReadyBody) behavior.EnableWithoutFailureMode();
@@ -126,7 +126,7 @@ HRESULT ZEOQDPolyWrappingOperTopExt::FailOnOperands() {
 ZEOError* ZEOQDPolyWrappingOperTopExt::BuildErrorFromInvalidOpd(const ZEOString& messageId) {
   if (!ZEOQDPolyVariables::ZEOQDPolyWrapping_PolyCheckInputsError || _AuthorizeNotReadyBody) return nullptr;
 
-  std::vector<ZEORef<ZEOError>> errors;  // They own the diagnoses.
+  std::vector<ZEORef<ZEOError>> errors;  // they own the diagnoses
   ZEOListPtrZEOKVXDiagnosis diagnoses;
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
     ZEOPolyBody* polyBody = it.GetJournal()->GetInputPolyBody();
@@ -147,7 +147,7 @@ ZEOError* ZEOQDPolyWrappingOperTopExt::BuildErrorFromInvalidOpd(const ZEOString&
 
 namespace {
 
-// For each polyhedral cell at fault the objects that show where it is: a list for each operand that knows it.
+// For each polyhedral cell at fault, the objects that show where it is: one list for each operand that has it.
 class ObjectsToShow {
  public:
   void Add(const ZEOPolyCell& polyCell, ZEOListPtrZEOTopology objects) {
@@ -169,7 +169,7 @@ class ObjectsToShow {
 
 constexpr char BuildingError[] = "ZEOQDPolyWrappingOperTopExt::BuildErrorFromPolyBody";
 
-// Each cell once, in the order of the anomalies.
+// The cells at fault, each once, in the order of the anomalies.
 struct CellsAtFault {
   ZEOListPtrZEOPolyCell cells;
   ZEOMapOfPtrToInt rankOf;
@@ -185,7 +185,7 @@ struct CellsAtFault {
     }
   }
 
-  // Of many operands each knows only few of them.
+  // Goes through the images of the operand: if there are many operands, each has only few of these cells.
   std::vector<int> GetRanksOfImages(const ZEOQDPolyOperBodyJournal& journal) const {
     std::vector<int> ranks;
     ZEORawCollPV images;
@@ -242,7 +242,7 @@ ZEOError* ZEOQDPolyWrappingOperTopExt::BuildErrorFromPolyBody(ZEOPolyBody& polyB
   static std::atomic<int> nbDumps = 0;
   ZEOQDPolyAnomaly::UpdateList(anomalies, toShow.GetMap(), 0);
   ZEOQDPolyAnomaly::DumpList(anomalies, ++nbDumps);
-  // Where faces of a result cross, each operand may be sound.
+  // Where faces of a result cross, each operand can be valid by itself.
   std::vector<std::pair<ZEOFace*, ZEOFace*>> crossing;
   std::vector<int> statuses;
   ZEOQDPolyAnomaly::GetIntersectingPairs(anomalies, crossing, statuses);

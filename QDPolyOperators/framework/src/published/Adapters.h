@@ -21,7 +21,7 @@
 #include "public/ZEOPolyhedralWireSmoother.h"
 #include "public/ZEOQDPolyBodyEnclosureTopOper.h"
 
-// The published interfaces on the operators: each operation calls that of the same name.
+// The operators behind their published interfaces. Each function calls the operator's function of the same name.
 
 class ZEOIPQDPolyTopOperatorImpl
     : public ZEOQDPolyTopAdapter<ZEOIPQDPolyTopOperatorImpl, ZEOIPQDPolyTopOperator, ZEOQDPolyTopOperator> {

@@ -8,7 +8,7 @@
 #include "ZEOQDOperatorsInterfaces/ZEOIPQDTopOperator.h"
 #include "ZEOTopologicalObjects/ZEOExtTopOperator.h"
 
-// An operator as one of its published interfaces, which names its class "…Impl":
+// An operator behind one of its published interfaces. The class is called like the interface, with "Impl" at the end:
 //
 //   class ZEOIPQDHighFacesImpl : public ZEOQDPolyTopAdapter<ZEOIPQDHighFacesImpl, ZEOIPQDHighFaces, ZEOHighFaces> {
 //    public:
@@ -18,7 +18,7 @@
 //     void SetHeight(double height) override { GetOperator().SetHeight(height); }
 //   };
 //
-// The interface counts the references of its adapter. With the last adapter the operator goes, when they own it.
+// The interface counts the references to its adapter. The last adapter deletes the operator, if the adapters own it.
 template <class Impl, class Interface, class Operator>
 class ZEOQDPolyAdapter : public Interface {
  public:
@@ -29,7 +29,7 @@ class ZEOQDPolyAdapter : public Interface {
     return new (std::nothrow) Impl(wrapped, behaviour);
   }
   static ZEOKVXVirtualItf* MakeLinkedItf(ZEOKVXVirtualItf& other) { return new (std::nothrow) Impl(other); }
-  // The one that the caller of a factory gets; it owns the operator.
+  // Returns the adapter for the caller of a factory function. It owns the operator.
   static Interface* Wrap(Operator* created) {
     if (!created) return nullptr;
     ZEOKVXVirtualItf* adapter = MakeRootItf(*created, 1);
@@ -74,7 +74,7 @@ class ZEOQDPolyAdapter : public Interface {
   ZEOKVXItfInternalData _Data;
 };
 
-// The same for operators that make bodies.
+// The adapter for operators that create bodies.
 template <class Impl, class Interface, class Operator>
 class ZEOQDPolyTopAdapter : public ZEOQDPolyAdapter<Impl, Interface, Operator> {
  public:
@@ -117,6 +117,6 @@ class ZEOQDPolyTopAdapter : public ZEOQDPolyAdapter<Impl, Interface, Operator> {
   ZEOKVXDiagnosis* GetFailsafeDiagnosis() override { return GetOperator().GetFailsafeDiagnosis(); }
   HRESULT ReadInputBodies(ZEOListPtrZEOBody& bodies) override { return GetOperator().ReadInputBodies(bodies); }
 
-  // Not all interfaces have it, so this overrides without saying so.
+  // Not all interfaces have this function, so it isn't marked as `override`.
   HRESULT RunAndGetResult(ZEOBody*& result, ZEOError*& error) { return GetOperator().RunAndGetResult(result, error); }
 };

@@ -8,7 +8,7 @@
 #include "conversion/ZEOQDPolyBodyImporter.h"
 #include "public/ZEOQDPolyBisectorPlane.h"
 
-// Reached from other interfaces alone.
+// Instantiated here, since these interfaces are only reached from others.
 template class ZEOQDPolyAdapter<ZEOIPQDPolyTopOperatorImpl, ZEOIPQDPolyTopOperator, ZEOQDPolyTopOperator>;
 template class ZEOQDPolyAdapter<ZEOIKVXPolyTopOperatorImpl, ZEOIKVXPolyTopOperator, ZEOQDPolyTopOperator>;
 

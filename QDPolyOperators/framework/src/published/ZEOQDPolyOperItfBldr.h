@@ -1,4 +1,4 @@
 #pragma once
 
-// The dictionary then knows the object by which those who cannot link to this library create its operators.
+// Registers in the dictionary the object that creates operators for code that can't link to this library.
 void ZEOQDPolyRegisterOperItfBldr();
