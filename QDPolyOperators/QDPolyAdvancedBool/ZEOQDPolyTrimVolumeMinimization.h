@@ -9,32 +9,33 @@
 class ZEOKVXJournalList;
 class ZEOLump;
 
-// Makes the volumes smaller that a skin and its extension enclose: what doesn't stand along the draft direction on
-// faces to keep goes. Construct, set, compute once, destroy.
+// Reduces the volumes that a skin and its extension enclose: removes everything that doesn't stand, along the draft
+// direction, on faces to keep. Construct it, set the options, compute once, and destroy it.
 class ZEO_OPERATORS_API ZEOQDPolyTrimVolumeMinimization : public ZEOQDPolyBodyBasicEngine {
  public:
-  // The draft is positive for volumes that are filled in, negative for volumes that are cut out.
+  // The draft is positive for volumes that are filled in, and negative for volumes that are cut out.
   ZEOQDPolyTrimVolumeMinimization(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, ZEOBody& body,
                                   const ZEOMathDirection& draftDirection, unsigned char positiveDraft);
   ~ZEOQDPolyTrimVolumeMinimization() override;
 
-  // Angles are in degrees and count from 0 to 87.5. Without this one nothing is cut where faces to keep end.
+  // Angles are in degrees, and limited to the range from 0 to 87.5. Without a draft angle, nothing is cut where faces
+  // to keep end.
   void SetDraftAngle(double angle);
-  // Also cuts off what hangs out between faces to keep.
+  // Also cuts off overhangs between faces to keep, by planes with this angle.
   void SetFullMinimizationBehavior(unsigned char full, double angle);
-  // Gaps between faces to keep up to this length are none.
+  // Ignores gaps between faces to keep up to this length.
   void SetMinLength(double length);
   // Adds faces to minimise along which nothing is cut.
   void SetMinimFaces(const ZEOListPtrZEOCell& faces);
   void SetReverseSlopeValue(unsigned char reverse);
-  // Null for stoppers and their anchoring lengths leaves those set before.
+  // Null for the stoppers or for their anchoring lengths keeps the previous ones.
   void SetSpecFaces(const ZEOListPtrZEOCell& facesToKeep, const ZEOListPtrZEOCell& facesToMinimize,
                     const ZEOListPtrZEOCell* stopperFaces, const ZEORawColldouble* anchoringLengths);
-  // Where the planes at both ends of a gap meet, neither cuts.
+  // Doesn't cut at all where the planes at both ends of a gap meet.
   void DisablePlanesInClash();
 
-  // A new body that belongs to the caller; the input body itself when there is nothing to minimise; null on failure.
-  // The input body stays as it is.
+  // Returns a new body that belongs to the caller, or the input body itself if there is nothing to reduce. Returns null
+  // on failure, and if nothing is left. The input body isn't changed.
   ZEOBody* Compute(ZEOKVXJournalList* journal);
 
  private:

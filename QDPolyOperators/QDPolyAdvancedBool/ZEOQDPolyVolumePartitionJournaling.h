@@ -9,9 +9,9 @@
 
 class ZEOKVXOutput;
 
-// Follows volumes through a division: tells from which volume of the source body each volume of the image body comes,
-// and on which side of the dividing bodies it lies. It reads this from the journal of the division, which may name
-// faces alone.
+// Follows volumes through a division: finds the volume of the source body from which each volume of the image body
+// comes, and on which side of the dividing bodies it lies. This information is taken from the journal of the division,
+// which may name faces only.
 //
 //   ZEOQDPolyVolumePartitionJournaling filiation(body, result, journal, configuration);
 //   filiation.SetListOfPartitioningBodies(planes);
@@ -21,35 +21,37 @@ class ZEOKVXOutput;
 //     …
 //   }
 //
-// Volumes count from 1. Answers hold as long as both bodies live, and are empty before Compute.
+// Volumes are numbered from 1. The results are valid as long as both bodies exist, and empty before Compute.
 class ZEO_OPERATORS_API ZEOQDPolyVolumePartitionJournaling {
  public:
   ZEOQDPolyVolumePartitionJournaling(ZEOBody& source, ZEOBody& image, ZEOKVXJournalList& journal,
                                      ZEOSoftwareConfiguration* configuration);
 
   void SetListOfPartitioningBodies(const ZEOListPtrZEOBody& bodies) { _PartitioningBodies = bodies; }
-  // Compute also tells the journal what became of the volumes: that those which are gone were deleted; all pieces of a
-  // volume in one item, as its subdivision, in place of one creation for each piece.
+  // Makes Compute report volumes in the journal: lost ones as deleted, and all pieces of a volume in one item, as its
+  // subdivision, in place of one creation for each piece.
   void EnableVolumeReportingInJournal(unsigned char deletionReporting, unsigned char groupedSplitReporting);
 
   HRESULT Compute();
 
   int GetNbSourceVolumes() const { return static_cast<int>(_Source.volumes.size()); }
   int GetNbImageVolumes() const { return static_cast<int>(_Image.volumes.size()); }
-  // Null outside.
+  // These return null for an index outside the range.
   ZEOVolume* GetSourceVolume(int index) const { return _Source.Get(index); }
   ZEOVolume* GetImageVolume(int index) const { return _Image.Get(index); }
-  // E_FAIL when it is no source volume.
+  // Returns E_FAIL if it isn't a source volume.
   HRESULT GetImageVolumesIndexesFromSourceVolume(ZEOVolume& source, ZEORawCollint& indexes) const;
 
-  // These answer the image volume, null outside. The source is null for a volume that comes from none.
+  // These return the image volume, or null for an index outside the range. `source` is null for a volume that comes
+  // from none.
   ZEOVolume* GetImageVolumeFiliation(int index, ZEOVolume*& source) const;
-  // The volumes next to it, each with the face between them; on request only pieces of the same source.
+  // Lists the neighbours of the volume, each with the face in between. With `sameSourceOnly`, these are only pieces of
+  // the same source.
   ZEOVolume* GetImageVolumeNeighborhood(int index, unsigned char sameSourceOnly, ZEOListPtrZEOFace& faces,
                                         ZEOListPtrZEOCell& neighbours) const;
-  // The faces that divide it from pieces of the same source, with the volume behind each. There is one entry for each
-  // face of a dividing body from which such a face comes: the number of that body, and the side of it on which the
-  // volume lies. Side 1 is where the body's oriented normals point.
+  // Lists the faces that divide the volume from pieces of the same source, with the volume behind each. There is one
+  // entry for each face of a dividing body from which such a face comes: the number of that body, and the side of it on
+  // which the volume lies. Side 1 is the one to which the body's oriented normals point.
   ZEOVolume* GetImageVolumePartitioningInfo(int index, ZEOVolume*& source, ZEOListPtrZEOFace& faces,
                                             ZEORawCollint& partitioningBodies, ZEORawCollint& matterSides,
                                             ZEOListPtrZEOCell* neighbours) const;
@@ -57,19 +59,19 @@ class ZEO_OPERATORS_API ZEOQDPolyVolumePartitionJournaling {
   void Dump(ZEOKVXOutput& out) const;
 
  private:
-  // Volumes, faces and bodies are named by their number from 1; 0 is none.
+  // Volumes, faces and bodies are given by their number from 1; 0 is none.
   struct ZEOQDPolyVolumeFaceFiliation {
     ZEOFace* face;
-    int positiveVolume = 0;  // where its normal points
+    int positiveVolume = 0;  // the side to which its normal points
     int negativeVolume = 0;
-    // Of a face of the image body: from which partitioning bodies it comes, and whether its normal runs as their
-    // oriented normals do: 1 or -1.
+    // For a face of the image body: the partitioning bodies from which it comes, and whether its normal points in the
+    // direction of their oriented normals (1) or against it (-1).
     ZEORawCollint partitioningBodies = {};
     ZEORawCollint relativeOrientations = {};
 
-    // The only volume that it bounds, 0 for a face between two.
+    // Returns the only volume that the face bounds, or 0 if it lies between two.
     int GetSingleVolume() const;
-    // The one on the other side of the volume.
+    // Returns the volume on the other side of the face.
     int GetOtherVolume(int volume) const;
   };
   struct ZEOQDPolyVolumeFiliation {

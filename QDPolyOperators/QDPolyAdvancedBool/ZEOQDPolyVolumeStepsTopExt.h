@@ -3,8 +3,8 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-// Base of operators on volumes that run many others as steps. The journals of their steps count whether or not the
-// caller wants one: they tell which cell plays which part.
+// Base of operators on volumes that run many other operators as steps. They need the journals of these steps even if
+// the caller wants none: the journals tell which role each cell has.
 class ZEOQDPolyVolumeStepsTopExt : public ZEOQDPolyOperTopExt {
  public:
   int RunOperator() final;
@@ -12,28 +12,28 @@ class ZEOQDPolyVolumeStepsTopExt : public ZEOQDPolyOperTopExt {
  protected:
   using ZEOQDPolyOperTopExt::ZEOQDPolyOperTopExt;
 
-  // The run, with the result of RunOperator.
+  // Does the run. Returns the result of RunOperator.
   virtual int RunSteps() = 0;
 
-  // With a new journal.
+  // Returns the data for a step, with a new journal.
   ZEOTopData MakeReportingTopData() const;
 
-  // A step whose failure only means that there is nothing, except for the error with this number: that one becomes the
-  // pending error.
+  // Runs a step whose failure only means that there is nothing. The exception is the error with the number `keptError`:
+  // it becomes the pending error.
   HRESULT TryStep(ZEOQDPolySubOperatorBase& step, double start, double end, int keptError = 0);
 
-  // The free border of a body, or of one of its domains; null without any.
+  // Returns the free border of a body, or of one of its domains, or null if there is none.
   ZEOBody* ComputeBoundary(ZEOBody& body, ZEODomain* domain = nullptr);
 
-  // Volumes that shells bound together with faces that close them. Null unless the matter lies on one side of them all:
-  // 1 is where their oriented normals point to. Openings need not be planar, but the shells must stand out of their
-  // plane.
+  // Returns the volumes that the shells bound together with faces that close them. Returns null unless the matter lies
+  // on the same side of all shells; side 1 is the one to which their oriented normals point. Openings needn't be
+  // planar, but the shells must stand out of the plane of their opening.
   ZEOBody* CloseShells(ZEOBody& shells, int& sideOfMatter);
 
-  // What the journal of a step tells of faces, together: of these, or of all that meet at an edge.
+  // Returns the objects from which these faces, or all faces at an edge, come according to the journal of a step.
   static ZEOListPtrZEOGeometry FindSources(const ZEOListPtrZEOCell& faces, const ZEOKVXJournalList& journal);
   static ZEOListPtrZEOGeometry FindSourcesAt(const ZEOCell& edge, const ZEOBody& body,
                                              const ZEOKVXJournalList& journal);
 
-  ZEOQDPolyWorkingObjects _Working;  // during the run, whichever way it ends
+  ZEOQDPolyWorkingObjects _Working;  // deleted at the end of a run, however it ends
 };

@@ -48,7 +48,8 @@ ZEOBody* Ext::ComputeBoundary(ZEOBody& body, ZEODomain* domain) {
   return TryStep(compute, 0.0, 0.0) == S_OK ? compute.TakeResult() : nullptr;
 }
 
-// On which side of the shells: 1 is where their oriented normals point to, 0 says that it lies on both.
+// Returns the side of the shells on which the matter lies: 1 is the one to which their oriented normals point, 0 means
+// that it lies on both.
 static int FindMatter(const ZEOBody& shells, const ZEOBody& volumes) {
   ZEOMapOfPtrToInt orientations;
   for (const ZEODomain* shell : volumes.GetDomains(2)) {

@@ -1,4 +1,4 @@
-// The run.
+// The run of the cavity extraction.
 
 #include "ZEOQDPolyCavityExtractTopExt.h"
 
@@ -41,7 +41,7 @@ ZEOQDPolyCavityExtractTopExt::ZEOQDPolyCavityExtractTopExt(ZEOGeoPolyFactory& fa
   if (const int value = Variables::ZEOQDPolyCavityExtract_ForceConformalVolumes) ForceConformalVolumes(value);
 }
 
-// The base lets go of the cells of the working bodies before they go.
+// The base class has to release the cells of the working bodies before these are deleted.
 ZEOQDPolyCavityExtractTopExt::~ZEOQDPolyCavityExtractTopExt() { ZEOQDPolyCavityExtractTopExt::Clear(); }
 
 void ZEOQDPolyCavityExtractTopExt::ForceConformalVolumes(int value) {
@@ -93,7 +93,7 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
   HRESULT code = S_OK;
   bool isTrial = false;
   for (const Way& way : ways) {
-    if (&way != &ways.front()) Clear();  // Nothing stays of the trial, which found no cavity.
+    if (&way != &ways.front()) Clear();  // discards the trial, which found no cavity
     _Run.way = way;
     code = ComputeOnWay(result);
     isTrial = way.isTrial && !_Run.healedOperand;
@@ -110,7 +110,7 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
   return S_OK;
 }
 
-// Without a result there is no cavity.
+// The result stays null if there is no cavity.
 HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnWay(ZEOBody*& result) {
   _Run.isWrapping = !_Run.way.heals;
   if (PrepareWorkingOperand() < 0 || SetProgressionValue(6.0) < 0) return E_FAIL;
@@ -122,7 +122,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ComputeOnWay(ZEOBody*& result) {
 }
 
 ZEOQDPolyCavityExtractTopExt::WorkingBodiesScope::~WorkingBodiesScope() {
-  if (!run.GetResult()) run._Answers.additionalFaces.RemoveAll();  // They go with the partition.
+  if (!run.GetResult()) run._Answers.additionalFaces.RemoveAll();  // they are deleted with the partition
   if (run._HasReverseFiliation && run.GetResult()) return;
   run._Observer.Clear();
   run._Temporary.RemoveAll();
@@ -137,7 +137,7 @@ bool ZEOQDPolyCavityExtractTopExt::IsExteriorWrapAsked() const {
   return options.exteriorWrap || Variables::ZEOQDPolyCavityExtract_FullPartitionMode == 2;
 }
 
-// What touches within the resolution needs no wrap. A way is tried when the one before found no cavity.
+// Parts that touch within the resolution need no wrap. A way is only tried if the one before found no cavity.
 std::vector<ZEOQDPolyCavityExtractTopExt::Way> ZEOQDPolyCavityExtractTopExt::ChooseWays() {
   const auto counts = [&](const std::optional<double>& size) { return size && *size > _Tolerance.GetResolution(); };
   if (!counts(options.internalGapSize)) _HasThinFaceAnalysis = 0;
@@ -150,18 +150,19 @@ std::vector<ZEOQDPolyCavityExtractTopExt::Way> ZEOQDPolyCavityExtractTopExt::Cho
   const bool isWrapAsked = !_HealingBooleanIfNoGap || counts(options.openingSize) || counts(options.internalGapSize);
   if (!isWrapAsked) return {{.heals = true}};
 
-  // Developers may have a healing with larger gaps tried first.
+  // Developers can have a healing with larger gaps tried first.
   const int level = Variables::ZEOQDPolyCavityExtract_BooleanHealingLevel;
   const double largest = std::max(options.openingSize.value_or(0.0), options.internalGapSize.value_or(0.0));
   const bool leavesGaps = level <= 2 && largest > GetHealingGap();
-  // Where containers overlap, only one step can tell which of them keeps what.
+  // If containers overlap, a single step must decide which of them keeps what.
   if (level <= 0 || (leavesGaps && options.volumesToKeep.Size() > 0)) return {{.wraps = true}};
   std::vector<Way> ways = {{.heals = true, .wraps = leavesGaps, .isTrial = true}};
   if (level <= 2) ways.push_back({.wraps = true});
   return ways;
 }
 
-// The healing has closed what it could, and there may be wider openings. It becomes the operand of the precise wrap.
+// The healing has closed what it could, but there may be wider openings. Its result becomes the operand of the precise
+// wrap.
 HRESULT ZEOQDPolyCavityExtractTopExt::CompleteHealing(ZEOBody*& partition) {
   ZEOKVXOutput::GetOut() << " PolyCavityExtract BooleanHealing << OK >> "
                          << "to be completed by PreciseWrap (remaining holes to close)\n";
@@ -207,7 +208,7 @@ std::unique_ptr<ZEOQDPolyPartitionCavityEngine> ZEOQDPolyCavityExtractTopExt::Cr
   return engine;
 }
 
-// For developers. The variable tells the shape, and by its sign how much room there is.
+// For developers: the variable determines the shape and, by its sign, how much space there is.
 ZEOBody* ZEOQDPolyCavityExtractTopExt::BuildFlowBoxOnTheFly() {
   const int shape = Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly;
   if (shape == 0 || !_Run.isWrapping) return nullptr;
@@ -220,8 +221,8 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::BuildFlowBoxOnTheFly() {
   return TrySubOperator(enclosure, 95.0, 95.0) == S_OK ? _Temporary.Add(enclosure.TakeResult()) : nullptr;
 }
 
-// Overlapping bodies have more matter than the partition, which tells nothing about the cavities: a result stands
-// whatever the engine answers.
+// Overlapping bodies have more matter than the partition, which says nothing about the cavities. So a result is used
+// whatever the engine returns.
 void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*& result) {
   const std::unique_ptr<ZEOQDPolyPartitionCavityEngine> created = CreateEngine(partition);
   ZEOQDPolyPartitionCavityEngine& engine = *created;
@@ -289,7 +290,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::FailWithoutCavity() {
   return E_FAIL;
 }
 
-// After a failure no face was of use.
+// After a failure, all faces count as unused.
 void ZEOQDPolyCavityExtractTopExt::CollectUnusedLids(bool failed) {
   const ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!failed && !journal) return;
@@ -331,7 +332,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::RetrieveSourceCellsFromImageCell(ZEOCell* 
   return sources.Size() > 0 ? S_OK : S_FALSE;
 }
 
-// An edge or vertex that the run made comes from what the cells around it come from.
+// An edge or vertex that the run has created comes from the sources of the cells around it.
 void ZEOQDPolyCavityExtractTopExt::RetrieveSourceCells(const ZEOCell& cell, ZEOListPtrZEOCell& sources) {
   sources.RemoveAll();
   RetrieveDirectSourceCells(cell, sources);

@@ -15,7 +15,7 @@ class ZEOMshRWTPolyPreciseWrap;
 class ZEOQDPolyPartitionCavityEngine;
 class ZEOQDPolyTessBodyTopOper;
 
-// What became of a container volume to keep.
+// What became of a container volume that has to be kept.
 struct ZEOQDPolyCavityVolumeFollowUp {
   ZEOVolume* volume = nullptr;
   ZEOListPtrZEOVolume current;  // in the working operand
@@ -24,9 +24,9 @@ struct ZEOQDPolyCavityVolumeFollowUp {
   ZEOListValZEOBoolean gapFilled;
 };
 
-// The extraction of cavities. All containers and lids become one operand, which is healed: where parts touch, they get
-// common faces, and the space between them falls into volumes. An engine then tells cavities from matter. Why a cavity
-// is missing: see the top of ZEOMshRWTPolyPreciseWrap.cpp.
+// Extracts cavities. All containers and lids become one operand, which is healed: parts that touch get common faces,
+// and the space between them is divided into volumes. An engine then distinguishes cavities from matter. The top of
+// ZEOMshRWTPolyPreciseWrap.cpp explains why a cavity may be missing.
 class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyCavityExtractTopExt, "PolyCavityExtract")
   static constexpr short DefaultLevel = 10704;
@@ -44,7 +44,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
     ZEORawCollint priorities;
     bool keepsOnlyContainers = false;
   };
-  // The fields of the record, which tell the loader which input is what.
+  // The fields of the record, which tell the loader the role of each input.
   struct Record {
     Options options;
     int nbContainersAndLids = 0;
@@ -67,7 +67,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
-  // The answers of the operator.
+  // The results of a run other than its body.
   const ZEOListPtrZEOFace& GetAdditionalFaces() const { return _Answers.additionalFaces; }
   const ZEORawCollint& GetAdditionalFaceTypes() const { return _Answers.additionalFaceTypes; }
   struct UnusedLids {
@@ -76,11 +76,11 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
     ZEOListPtrZEOShell shells;
   };
   const UnusedLids& GetUnusedLids() const { return _Answers.unusedLids; }
-  // Null when the volume was not to be kept.
+  // Returns null if the volume wasn't to be kept.
   const ZEOQDPolyCavityVolumeFollowUp* GetFollowUp(const ZEOVolume* volume) const;
   HRESULT RetrieveSourceCellsFromImageCell(ZEOCell* cell, ZEOListPtrZEOCell& sources);
 
-  // Takes out what lies inside the faces of the result, but leaves faces alone that the inputs have too.
+  // Removes cells that lie inside faces of the result, unless the inputs have these faces, too.
   HRESULT CleanResult(ZEOBody& result) const;
 
   Options options;
@@ -102,8 +102,8 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
     ZEOCGATimer _Timer;
   };
 
-  // Removes the working bodies at the end of a run, whichever way it ends. They stay when sources of result cells will
-  // be asked for.
+  // Removes the working bodies at the end of a run, however it ends. They are kept if the sources of result cells may
+  // be requested.
   struct WorkingBodiesScope {
     ZEOQDPolyCavityExtractTopExt& run;
     ~WorkingBodiesScope();
@@ -119,11 +119,11 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   bool IsExteriorWrapAsked() const;
   bool IsMatterAsked() const;
 
-  // How space is divided: by the healing, which closes what touches, or by the precise wrap, which closes larger
-  // openings and gaps, too. With both the wrap completes the healing.
+  // How space is divided: by the healing, which closes what touches, or by the precise wrap, which also closes larger
+  // openings and gaps. With both, the wrap completes the healing.
   struct Way {
     bool heals = false, wraps = false;
-    bool isTrial = false;  // of a healing with larger gaps, though the wrap was asked for
+    bool isTrial = false;  // tries a healing with larger gaps, although the wrap was requested
   };
 
   // The run
@@ -184,19 +184,19 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   double _Sag;
   std::optional<double> _Step;
 
-  // Of a run, which may try one way after the other.
+  // The state of a run, which may try several ways.
   struct State {
     Way way;
-    bool isWrapping = false;   // the present step of the way
-    bool hasPartition = true;  // to be analysed; else there are only the cavities of the precise wrap
+    bool isWrapping = false;   // whether the wrap is the current step
+    bool hasPartition = true;  // if not, there are only the cavities of the precise wrap
     ZEOListPtrZEOBody workingBodies;
     ZEOBody* workingOperand = nullptr;
-    ZEOBody* healedOperand = nullptr;     // the working operand, when it is a healing to be completed
+    ZEOBody* healedOperand = nullptr;     // the working operand, if the wrap has to complete its healing
     ZEOSetOfPtr healedCavities;           // its volumes that are no matter
     ZEOListPtrZEOCell gapFillingVolumes;  // of the partition
     ZEOListPtrZEOFace lidFaces;           // of the working bodies
     int nbAnalyzedLids = 0;
-    // Cells of bodies that the run has made, with those of the caller that they come from. For reverse filiation only.
+    // Cells of bodies that the run has made, with the caller's cells from which they come. For reverse filiation only.
     std::unordered_map<const ZEOCell*, ZEOListPtrZEOCell> sources;
   };
   struct Answers {
@@ -204,7 +204,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
     ZEORawCollint additionalFaceTypes;
     UnusedLids unusedLids;
     std::vector<ZEOQDPolyCavityVolumeFollowUp> followUps;
-    ZEOMapOfPtrToInt followUpOfVolume;  // from 0
+    ZEOMapOfPtrToInt followUpOfVolume;  // position of its follow-up, from 0
   };
   State _Run;
   Answers _Answers;

@@ -123,7 +123,7 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyCavityExtract(ZEOKVXStre
   if (!loader.ReadFields(fields)) return nullptr;
   if (fields.nbContainersAndLids < 0 || fields.nbContainersAndLids > nbBodies) return nullptr;
 
-  // The containers, of which some may be null, then the flow box, then what divides it.
+  // The inputs are the containers, some of which may be null, then the flow box, then the bodies that divide it.
   ZEOListPtrZEOBody containers, partition;
   int next = 1;
   while (next <= fields.nbContainersAndLids) containers.Append(loader.GetChangedInput<ZEOBody>(next++));

@@ -1,4 +1,4 @@
-// The faces at which the precise wrap looks for cavities. They are only asked for where it doesn't take every cavity.
+// The faces at which the precise wrap searches for cavities. They are only needed if it doesn't take every cavity.
 
 #include "QDPolyBodyServices/ZEOQDPolyOperBodyJournal.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -24,7 +24,7 @@ ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::GetShellFaces(const ZEOBody& bod
   return faces;
 }
 
-// Those that an exact body has, where its tessellation shows them.
+// Adds the lid faces of an exact body, as images in its tessellation.
 void ZEOQDPolyCavityExtractTopExt::CollectLidFaces(const ZEOBody& body, const ZEOKVXJournalList& tessellation) {
   for (ZEOFace* lid : AnalyzeLidFacesFromBody(body)) {
     for (ZEOGeometry* image : tessellation.GetLasts(*lid)) {
@@ -33,7 +33,7 @@ void ZEOQDPolyCavityExtractTopExt::CollectLidFaces(const ZEOBody& body, const ZE
   }
 }
 
-// The faces of the body that are not thinner than the gaps that are closed.
+// Returns the faces of the body that aren't thinner than the gaps that are closed.
 ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::AnalyzeLidFacesFromBody(const ZEOBody& body) {
   constexpr char function[] = "ZEOQDPolyCavityExtractTopExt::AnalyzeLidFacesFromBody";
   const double gapSize = options.internalGapSize.value_or(0.0);
@@ -66,7 +66,7 @@ ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::AnalyzeLidFacesFromBody(const ZE
   return lids;
 }
 
-// Tells the wrap which cavities count.
+// Sets which cavities the wrap takes.
 HRESULT ZEOQDPolyCavityExtractTopExt::ConstrainPreciseWrap(ZEOMshRWTPolyPreciseWrap& wrap) const {
   wrap.SetNruExtractCavities(!AreLidsAsked());
   if (!AreLidsAsked()) return S_OK;

@@ -1,4 +1,4 @@
-// The operand in which all containers and lids stand together, and what takes its place in the course of a run.
+// The operand that consists of all containers and lids, and the bodies that replace it during a run.
 
 #include <utility>
 
@@ -21,7 +21,8 @@ HRESULT ZEOQDPolyCavityExtractTopExt::SetWorkingOperand(ZEOBody& body) {
   return S_OK;
 }
 
-// By a body that was made of it. What the run knows of its cells holds for their images.
+// Replaces the operand by a body that was made from it. What the run has stored for its cells is transferred to their
+// images.
 HRESULT ZEOQDPolyCavityExtractTopExt::ReplaceWorkingOperand(ZEOBody& body) {
   const auto& journal = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
   const auto follow = [&](auto& cells) {
@@ -54,7 +55,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ReplaceWorkingOperand(ZEOBody& body) {
   return SetWorkingOperand(body);
 }
 
-// Parts that lie near each other leave their outlines on each other. Where that is impossible the operand stays.
+// Imprints the outlines of near parts on each other. If that is impossible, the operand stays as it is.
 HRESULT ZEOQDPolyCavityExtractTopExt::ImprintContactZonesInOperand() {
   constexpr char function[] = "ZEOQDPolyCavityExtractTopExt::ImprintContactZonesInOperand";
   const StepTimer timer(function);

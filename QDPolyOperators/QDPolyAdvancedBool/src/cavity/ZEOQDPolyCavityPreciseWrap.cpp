@@ -1,4 +1,4 @@
-// The precise wrap: openings and gaps up to the sizes asked for are closed by faces of no operand.
+// The precise wrap: closes openings and gaps up to the requested sizes, by faces that come from no operand.
 
 #include <algorithm>
 #include <cmath>
@@ -14,7 +14,7 @@
 
 using Variables = ZEOQDPolyVariables;
 
-// Developers may have the cavities as the wrap gives them. What else is asked for needs the partition.
+// Developers can get the cavities as the wrap returns them. All other options need the partition.
 bool ZEOQDPolyCavityExtractTopExt::IsPartitionAsked() const {
   return Variables::ZEOQDPolyCavityExtract_FullPartitionMode >= -1 || options.keepsOnlyLidCavities ||
          _Run.healedCavities.Size() > 0 || IsMatterAsked();
@@ -58,7 +58,7 @@ void ZEOQDPolyCavityExtractTopExt::SetSizes(ZEOMshRWTPolyPreciseWrap& wrap) cons
   if (IsExteriorWrapAsked() || Variables::ZEOQDPolyCavityExtract_FullPartitionMode >= 0) {
     externalGap = std::max(_Sag, internalGap);
   }
-  // From level 2 on the healing has closed the gaps.
+  // From level 2 on, the healing has already closed the gaps.
   if (_Run.healedOperand && Variables::ZEOQDPolyCavityExtract_BooleanHealingLevel >= 2) {
     internalGap = externalGap = 10.0 * _Tolerance.GetResolution();
   }
@@ -71,7 +71,7 @@ void ZEOQDPolyCavityExtractTopExt::SetSizes(ZEOMshRWTPolyPreciseWrap& wrap) cons
   wrap.SetNruExtractCavitiesVolumeThreshold(std::pow(_Tolerance.CoarseResolutionForLengthTest(), 3));
 }
 
-// The partition of space, or the cavities alone.
+// Takes the partition of space, or only the cavities, from the wrap.
 HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wrap, ZEOBody*& partition) {
   constexpr char step[] = "ComputeCavitiesByPreciseWrap";
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
@@ -101,7 +101,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wra
   return S_OK;
 }
 
-// As the wrap gives them.
+// Takes the cavities as the wrap returns them.
 void ZEOQDPolyCavityExtractTopExt::TakeCavities(ZEOBody& cavities, ZEOBody*& result) {
   if (CleanResult(cavities) < 0) return;
   result = _Temporary.Release(&cavities);

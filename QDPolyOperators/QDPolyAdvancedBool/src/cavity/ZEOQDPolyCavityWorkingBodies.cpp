@@ -1,4 +1,4 @@
-// What the run works on: every container and lid as a polyhedral body, and all of them as one operand, healed.
+// The working bodies of the run: every container and lid as a polyhedral body, and all of them as one operand, healed.
 
 #include <algorithm>
 
@@ -27,7 +27,7 @@ constexpr char outOfRange[] = "QDPolyInOutOfRange_Input_ERR_9248";
 
 }  // namespace
 
-// Several bodies become one that shares their domains.
+// Several bodies are combined into one that shares their domains.
 HRESULT ZEOQDPolyCavityExtractTopExt::PrepareWorkingOperand() {
   if (PrepareWorkingBodies() < 0) return E_FAIL;
   if (_Run.workingBodies.Size() == 0) return S_OK;
@@ -65,7 +65,7 @@ void ZEOQDPolyCavityExtractTopExt::PrepareFollowUp() {
   }
 }
 
-// Polyhedral bodies are used as they are. Null is a failure.
+// Uses polyhedral bodies as they are. Returns null on failure.
 ZEOBody* ZEOQDPolyCavityExtractTopExt::PrepareWorkingBody(ZEOBody& body, double start, double end) {
   ZEOListPtrZEOVolume volumesToKeep;
   if (!_Answers.followUps.empty()) {
@@ -82,7 +82,7 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::PrepareWorkingBody(ZEOBody& body, double 
 
 ZEOBody* ZEOQDPolyCavityExtractTopExt::Tessellate(ZEOBody& body, const ZEOListPtrZEOVolume& volumesToKeep, double start,
                                                   double end) {
-  if (ZEOTopBodyTools::GetInfinitePlanarBodySurface(&body)) {  // The tessellation would make it as large as the model.
+  if (ZEOTopBodyTools::GetInfinitePlanarBodySurface(&body)) {  // its tessellation would be as large as the model
     FailOutOfRange();
     return nullptr;
   }
@@ -108,7 +108,7 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::Tessellate(ZEOBody& body, const ZEOListPt
   if (AreLidsAsked() && _HasThinFaceAnalysis) CollectLidFaces(body, journal);
   FollowVolumes(volumesToKeep, journal);
   if (volumesToKeep.Size() > 0 && !_VolumeJournalMode) {
-    // The caller's journal names no volumes.
+    // The caller's journal doesn't name volumes.
     journal.ReportDeletion(ZEOListPtrZEOGeometry(result->GetCells(3)));
     journal.Tass();
   }
@@ -142,7 +142,7 @@ void ZEOQDPolyCavityExtractTopExt::TranslateTessellationError() {
   if (isOutOfRange) FailOutOfRange();
 }
 
-// A body outside the model size is the caller's fault, and told as one of the extraction.
+// Reports a body outside the model size, which is the caller's fault, as an error of the extraction.
 void ZEOQDPolyCavityExtractTopExt::FailOutOfRange() {
   auto* error = new ZEOTopOpInError(outOfRange, "QDPolyOperators");
   error->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage("QDPolyOperators", "QDPolyInPolyCavityExtract_ERR_9292"));
@@ -170,20 +170,21 @@ void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessella
 
 // ---------------------------------------------------------------------------------------------------------------------
 
-// Where nobody looks at the matter it needn't be built.
+// Returns whether the matter has to be built. That isn't necessary if nothing uses it.
 bool ZEOQDPolyCavityExtractTopExt::IsMatterAsked() const {
   return (_Run.way.heals && _Run.way.wraps) || IsFlowAsked() || IsExteriorWrapAsked() ||
          options.volumesToKeep.Size() > 0 || ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
 }
 
-// What lies nearer touches.
+// Returns the distance up to which parts count as touching.
 double ZEOQDPolyCavityExtractTopExt::GetHealingGap() const {
   const int level = ZEOQDPolyVariables::ZEOQDPolyCavityExtract_BooleanHealingLevel;
   const double gap = _Sag + (level >= 2 ? options.internalGapSize.value_or(0.0) : 0.0);
   return level >= 4 ? std::max(gap, options.openingSize.value_or(0.0)) : gap;
 }
 
-// Parts that touch get common faces, and every room between them becomes a volume, as matter does. Holes stay open.
+// Gives common faces to parts that touch, and makes volumes of the matter and of every space between the parts. Holes
+// stay open.
 HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed) {
   healed = nullptr;
   if (_Observer.GetNbOperands() != 1) return S_FALSE;
@@ -208,7 +209,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
   HRESULT code = healer.Run(journal.GetInputPolyBody(), nullptr);
   if (code >= 0) code = healer.GetResult(polyResult.Out(), &_Observer);
   if (EndChildProgressCallBack(progress) < 0 || code < 0) return E_FAIL;
-  if (!polyResult) return S_FALSE;  // Nothing is enclosed.
+  if (!polyResult) return S_FALSE;  // nothing is enclosed
 
   ZEOKVXOutput::GetOut() << "HealedPolyBody defined and HealingHR succeeded : BuildResultBody\n";
   healed = ImportPartition(*polyResult, "HealAndFillWorkingOperand");
@@ -218,7 +219,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
   return SetProgressionValue(65.0) < 0 ? E_FAIL : S_OK;
 }
 
-// A temporary body; null is a failure.
+// Returns a temporary body, or null on failure.
 ZEOBody* ZEOQDPolyCavityExtractTopExt::ImportPartition(ZEOPolyBody& polyResult, const char* step) {
   ZEOBody* body = nullptr;
   const HRESULT code = BuildResultBody(polyResult, body, nullptr);
@@ -230,7 +231,7 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::ImportPartition(ZEOPolyBody& polyResult, 
   return code < 0 ? nullptr : body;
 }
 
-// Removes the shells, free or inside matter, that no face of the operand is part of.
+// Removes the shells, free or inside matter, that contain no part of the operand's faces.
 bool ZEOQDPolyCavityExtractTopExt::CleanFillingDomains(ZEOBody& healed, ZEOQDPolyOperBodyJournal& journal) {
   ZEOSetOfPtr images;
   for (ZEOCell* face : journal.GetInitialBody().GetCells(2)) {

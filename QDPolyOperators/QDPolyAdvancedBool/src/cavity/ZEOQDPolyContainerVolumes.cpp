@@ -26,7 +26,7 @@ void Containers::AddImages(ZEOCell& volume, const ZEOListPtrZEOCell& images) {
   for (ZEOCell* image : images) LinkImage(container, *image);
 }
 
-// An image belongs to its sources of the lowest priority; a negative one never takes anything away.
+// An image belongs to its sources with the lowest priority. A negative priority never takes anything from others.
 void Containers::LinkImage(int container, ZEOCell& image) {
   const int priority = _Containers[container].priority;
   int number = static_cast<int>(_Images.size());
@@ -68,11 +68,11 @@ bool Contains(const std::vector<int>& numbers, int number) {
 
 }  // namespace
 
-// Neighbouring volumes with the same claims, which are settled together.
+// Neighbouring volumes with the same claims, which are decided together.
 struct Containers::Cluster {
-  std::vector<int> members;     // images; empty when another cluster took it in
+  std::vector<int> members;     // images; empty if another cluster has absorbed this one
   std::vector<int> candidates;  // the common claims
-  std::vector<double> areas;    // of the contact with what each candidate has around the cluster
+  std::vector<double> areas;    // by candidate: its contact around the cluster
 
   void AddContact(const std::vector<int>& claims, double area) {
     for (std::size_t k = 0; k < candidates.size(); ++k) {
@@ -86,7 +86,7 @@ class Containers::Settlement {
   Settlement(Containers& all, const ZEOVolumePartitionBodyToolKit& kit, const GetArea& getArea, double tolerance)
       : _All(all), _Images(all._Images), _Kit(kit), _GetArea(getArea), _Tolerance(tolerance) {}
 
-  // Volumes with most claims first: in each round every one of them loses the claims with the least contact.
+  // Volumes with the most claims come first: in each round, every one of them loses the claims with the least contact.
   void SettleImages() {
     std::size_t most = 1;
     for (const Link& image : _Images) most = std::max(most, image.claims.size());
@@ -109,7 +109,7 @@ class Containers::Settlement {
       Link gap = ClaimGap(*volume);
       if (!gap.claims.empty()) gaps.push_back(std::move(gap));
     }
-    // Only now, so that gaps don't pass claims on to each other.
+    // Added only now, so that gaps don't pass on claims to each other.
     for (Link& gap : gaps) {
       const int number = static_cast<int>(_Images.size());
       _All._Containers[gap.claims[0]].claims.push_back(number);
@@ -121,7 +121,7 @@ class Containers::Settlement {
  private:
   struct Neighbours {
     ZEOListPtrZEOVolume volumes;
-    ZEOListPtrZEOFace faces;  // between it and each of them
+    ZEOListPtrZEOFace faces;  // between the volume and each neighbour
   };
   Neighbours GetNeighbours(const ZEOCell& volume) const {
     Neighbours neighbours;
@@ -165,7 +165,7 @@ class Containers::Settlement {
     }
   }
 
-  // Where all have the same contact the last one leaves.
+  // If all claims have the same contact, the last one is dropped.
   void LeaveWeakestClaims(const Cluster& cluster) {
     const double least = std::ranges::min(cluster.areas);
     std::vector<int> left;
@@ -176,7 +176,7 @@ class Containers::Settlement {
     for (const int member : cluster.members) _Images[member].claims = left;
   }
 
-  // With a single claim, or none.
+  // Returns the volume with a single claim, or with none.
   Link ClaimGap(ZEOCell& volume) const {
     const Neighbours neighbours = GetNeighbours(volume);
     Link gap{&volume, -1, {}, {}};

@@ -37,8 +37,8 @@ ZEOSetOfPtr GetSetOfVolumes(const ZEOBody* body) {
 
 }  // namespace
 
-// Without any flow body that can be used the cavities are the answer. Matter that is not as large as before says
-// nothing about the flow.
+// Without any usable flow body, the cavities are the result. The flow is computed even if the matter has lost some of
+// its volume, as that says nothing about the flow.
 HRESULT Engine::Compute(ZEOKVXJournalList* journal, ZEOBody*& result) {
   PrepareFlowBodies(journal);
   if (!_WorkingFlowBox && _WorkingFlowPartition.Size() + _FlowSides.Size() == 0) {
@@ -90,7 +90,7 @@ void Engine::ReadFlowSide(ZEOBody* body, int sign) {
   if (plane) _ReadFlowSides.push_back({*body, *face, plane->GetPlane(), inShell == onSurface ? sign : -sign});
 }
 
-// Infinite planes stay as they are. Null when another exact body can't be converted.
+// Returns infinite planes as they are, and null if another exact body can't be converted.
 ZEOBody* Engine::PrepareFlowBody(ZEOBody& body, const char* exactName, const char* polyName,
                                  ZEOKVXJournalList* journal) {
   const bool isExact = ZEOTopTools::IsAKVXExactTopology(&body);
@@ -104,7 +104,7 @@ ZEOBody* Engine::PrepareFlowBody(ZEOBody& body, const char* exactName, const cha
   return converted;
 }
 
-// Null for anything that encloses nothing.
+// Returns null if the body encloses nothing.
 ZEOBody* Engine::CloseFlowBox(ZEOBody& box, ZEOKVXJournalList* journal) {
   if (box.GetDimension() == 3) return &box;
   if (!box.IsHomogeneous(2) || box.IsInfinite()) return nullptr;
@@ -142,14 +142,14 @@ void Engine::Overlay::Follow(ZEOListPtrZEOFace& faces, ZEORawCollint* kinds) con
   }
 }
 
-// Null when nothing is left.
+// Returns null if nothing is left.
 ZEOBody* Engine::ComputeFlowResult(ZEOBody& room, ZEOKVXJournalList* journal) {
   if (std::ssize(_ReadFlowSides) < _FlowSides.Size()) return nullptr;
   ZEOBody* otherMatter = GetOtherMatter();
   ZEOListPtrZEOBody operands = {&room};
   if (otherMatter) {
     operands.Append(otherMatter);
-    // It was no part of the result, but the flow may touch it.
+    // The other matter wasn't part of the result, but the flow may touch it.
     if (journal) journal->ForgetObjects(ZEOListPtrZEOGeometry(otherMatter->GetCells()));
   }
   if (_WorkingFlowBox) operands.Append(_WorkingFlowBox);
@@ -212,7 +212,7 @@ ZEOBody* Engine::TakeFlow(const Overlay& overlay, const ZEOListPtrZEOBody& opera
   return flow;
 }
 
-// The images of defects of the room are none that the flow brought in.
+// Adds the images of defects in the room to the known defects: the flow hasn't introduced them.
 void Engine::FollowDefects(const ZEOKVXCellTracker& tracker, ZEOBody& room, ZEOBody& body) {
   ZEOListPtrZEOCell images;
   for (ZEOCell* cell : room.GetCells()) {
@@ -224,7 +224,8 @@ void Engine::FollowDefects(const ZEOKVXCellTracker& tracker, ZEOBody& room, ZEOB
   }
 }
 
-// What is matter in the partition and stands in no container volume to keep: it is not in the room, and no flow either.
+// Returns the matter of the partition outside all container volumes to keep. It isn't in the room, but belongs to no
+// flow, either.
 ZEOBody* Engine::GetOtherMatter() {
   if (!_Containers.AreWanted() || _ContainersWithoutCavities) return nullptr;
   ZEOListPtrZEOCell volumes;
@@ -234,7 +235,7 @@ ZEOBody* Engine::GetOtherMatter() {
   return volumes.Size() > 0 ? _Created.Add(_Kit->CreateBodyFromVolumes(volumes, 0)) : nullptr;
 }
 
-// Those whose plane has something of the bodies on both sides.
+// Returns the flow sides whose planes have parts of the bodies on both sides.
 ZEOListPtrZEOBody Engine::GetCuttingSides(const ZEOListPtrZEOBody& bodies) const {
   ZEOListValZEOMathPoint corners;
   for (const ZEOBody* body : bodies) {
@@ -254,7 +255,8 @@ ZEOListPtrZEOBody Engine::GetCuttingSides(const ZEOListPtrZEOBody& bodies) const
   return cutting;
 }
 
-// Infinite planes are cut off outside of this; null without any.
+// Returns a body around all finite bodies, outside of which infinite planes are cut off, or null if there are no
+// infinite ones.
 ZEOBody* Engine::Enclose(const ZEOListPtrZEOBody& bodies) {
   ZEOListPtrZEOBody finite;
   for (ZEOBody* body : bodies) {
@@ -269,7 +271,7 @@ ZEOBody* Engine::Enclose(const ZEOListPtrZEOBody& bodies) {
   return enclosure.Run() == S_OK ? _Created.Add(enclosure.TakeResult()) : nullptr;
 }
 
-// What the engine knows of the partition, it now knows of the overlay.
+// Replaces the stored cells of the partition by their images in the overlay.
 void Engine::FollowOutputs(const Overlay& overlay) {
   overlay.Follow(_OutputAdditionalFaces, &_OutputAdditionalKinds);
   overlay.Follow(_AdditionalFaces);
@@ -297,7 +299,8 @@ ZEOBody* Engine::BuildFlowBody(const Overlay& overlay, const ZEOBody& room, cons
   ZEOListPtrZEOCell kept;
   for (ZEOCell* volume : overlay.body.GetCells(3)) {
     ZEOListPtrZEOGeometry origins = overlay.journal.GetFirsts(*volume, ZEOKVXJournal::OrItself);
-    origins.Append(volume);  // it may be one of an operand, of which the journal tells only what the others had there
+    // The volume may belong to an operand. The journal then only names what the other operands had there.
+    origins.Append(volume);
     if (_FlowSides.Size() > 0 && nbSides.Get(volume) != _FlowSides.Size()) continue;
     if (_WorkingFlowBox && !HoldsAny(inBox, origins)) continue;
     if (HoldsAny(matter, origins) || (_ContainersWithoutCavities && !HoldsAny(inRoom, origins))) continue;
@@ -308,7 +311,7 @@ ZEOBody* Engine::BuildFlowBody(const Overlay& overlay, const ZEOBody& room, cons
   return flow && !_ExteriorWrap ? MergeCavitiesSharingNewFaces(*flow) : flow;
 }
 
-// For each volume the number of flow sides on whose side it lies.
+// Returns for each volume the number of flow sides on whose requested side it lies.
 ZEOMapOfPtrToInt Engine::CountFlowSides(const Overlay& overlay) const {
   ZEOMapOfPtrToInt counts;
   for (const FlowSide& side : _ReadFlowSides) {
@@ -325,8 +328,8 @@ ZEOMapOfPtrToInt Engine::CountFlowSides(const Overlay& overlay) const {
   return counts;
 }
 
-// From the faces that the plane left in the overlay into the volumes on the right side of them. The lumps are those
-// that the plane cuts.
+// Returns the volumes on the requested side of the plane: from the faces that the plane has left in the overlay, all
+// that can be reached without crossing it. `cutLumps` receives the lumps that the plane cuts.
 ZEOListPtrZEOCell Engine::GetVolumesBeside(const FlowSide& side, const Overlay& overlay, ZEOSetOfPtr& cutLumps) const {
   ZEOTopMathEvalToolKit evalToolKit(_Tolerance, _Configuration.Get());
   const ZEOListPtrZEOCell faces = overlay.GetImages(side.face);
@@ -358,7 +361,7 @@ ZEOListPtrZEOCell Engine::GetVolumesBeside(const FlowSide& side, const Overlay& 
   return volumes;
 }
 
-// A lid is also what closes an opening, and the border of the flow box.
+// Faces that close an opening, and the border of the flow box, also count as lids.
 ZEOBody* Engine::KeepLumpsWithLids(ZEOBody& flow) {
   ZEOSetOfPtr lids;
   for (const ZEOFace* face : _LidFaces) lids.Insert(face);
@@ -376,8 +379,9 @@ ZEOBody* Engine::KeepLumpsWithLids(ZEOBody& flow) {
 // ---------------------------------------------------------------------------------------------------------------------
 // The journal
 
-// Flow sides live on. Volumes are named only where that is asked for; those that come from no container come from
-// nothing. A container that stays whole comes from nothing else, also when it lies in the flow box.
+// Transfers the journal of the overlay. Flow sides stay as they are. Volumes are only named if that was requested;
+// those that come from no container have no sources. A container that stays whole has no other source, even if it lies
+// in the flow box.
 void Engine::ReportOverlay(const Overlay& overlay, const ZEOListPtrZEOBody& operands,
                            ZEOKVXJournalList& journal) const {
   ZEOListPtrZEOGeometry firsts, lasts;
@@ -409,14 +413,14 @@ void Engine::ReportOverlay(const Overlay& overlay, const ZEOListPtrZEOBody& oper
   }
 }
 
-// What the journal leads to, or leaves alone, and the result doesn't hold.
+// Reports as deleted what the journal leads to, or doesn't mention, and the result doesn't contain.
 void Engine::ReportLostCells(const ZEOCellHashTable& result, const ZEOListPtrZEOCell& ofInputs,
                              ZEOKVXJournalList& journal) const {
   ZEOListPtrZEOGeometry lost, named, ends;
   const auto addLost = [&](ZEOGeometry* object) {
     const auto* cell = ZEOKVXCast<ZEOCell>(object);
     if (!cell || result.Locate(cell) || journal.IsDeleted(cell)) return;
-    // Volumes are created from faces, which live on.
+    // Volumes are created from faces, which still exist.
     journal.FindLasts(cell, ends, ZEOKVXJournal::OrItself);
     const bool isReplaced = std::ranges::any_of(ends, [&](const ZEOGeometry* end) {
       return end != object && static_cast<const ZEOCell*>(end)->GetDimension() == cell->GetDimension();

@@ -5,18 +5,19 @@
 
 class ZEOKVXCellTracker;
 
-// Finds the room in which something flows. The partition of the extraction, or its result when that holds more than
-// cavities, is laid over the flow bodies; of the pieces those stay that lie in the flow box, on the side asked for of
+// Finds the space in which something flows. The partition of the extraction, or its result if that contains more than
+// cavities, is overlaid with the flow bodies. The pieces that are kept lie in the flow box, on the requested side of
 // every flow side, and in no matter.
 class ZEOQDPolyFlowCavityEngine : public ZEOQDPolyPartitionCavityEngine {
  public:
   using ZEOQDPolyPartitionCavityEngine::ZEOQDPolyPartitionCavityEngine;
 
-  // Exact or polyhedral, a solid or a skin that can be closed.
+  // The flow box: exact or polyhedral, a solid or a skin that can be closed.
   ZEOBody* _FlowBox = nullptr;
-  // Bodies that divide the room. Around an exterior wrap they count only with a flow box.
+  // Sets bodies that divide the space. Around an exterior wrap, they only count if there is a flow box.
   void SetFlowPartition(const ZEOListPtrZEOBody& bodies) { _FlowPartition = bodies; }
-  // Bodies of one plane each. Anything else has no side on which a volume could lie.
+  // Sets bodies that consist of one plane each. With any other body there is no result, as it has no side on which a
+  // volume could lie.
   void SetFlowSides(const ZEOListPtrZEOBody& bodies, const ZEORawCollint& orientations) {
     _FlowSides = bodies;
     _FlowSideOrientations = orientations;
@@ -26,13 +27,13 @@ class ZEOQDPolyFlowCavityEngine : public ZEOQDPolyPartitionCavityEngine {
   HRESULT Compute(ZEOKVXJournalList* journal, ZEOBody*& result) override;
 
  private:
-  // The bodies laid over each other, and what that made of their cells.
+  // The overlaid bodies, and what became of their cells.
   struct Overlay {
     ZEOBody& body;
     const ZEOKVXJournalList& journal;
     const ZEOVolumePartitionBodyToolKit& kit;
 
-    // Of the same dimension; the cell itself when nothing happened to it.
+    // Returns the images of the same dimension, or the cell itself if it wasn't changed.
     ZEOListPtrZEOCell GetImages(ZEOCell& cell) const;
     void Follow(ZEOListPtrZEOFace& faces, ZEORawCollint* kinds = nullptr) const;
   };
@@ -41,7 +42,7 @@ class ZEOQDPolyFlowCavityEngine : public ZEOQDPolyPartitionCavityEngine {
     ZEOBody& body;
     ZEOCell& face;
     ZEOMathPlane plane;
-    int sign;  // 1 where the normal of the plane points to
+    int sign;  // 1 for the side to which the normal of the plane points
   };
 
   void PrepareFlowBodies(ZEOKVXJournalList* journal);
@@ -72,6 +73,6 @@ class ZEOQDPolyFlowCavityEngine : public ZEOQDPolyPartitionCavityEngine {
 
   ZEOBody* _WorkingFlowBox = nullptr;
   ZEOListPtrZEOBody _WorkingFlowPartition;
-  std::vector<FlowSide> _ReadFlowSides;         // fewer when some are no planes
+  std::vector<FlowSide> _ReadFlowSides;         // fewer if some aren't planes
   ZEOListPtrZEOFace _BoxFaces, _DividingFaces;  // of the overlay, from flow bodies
 };

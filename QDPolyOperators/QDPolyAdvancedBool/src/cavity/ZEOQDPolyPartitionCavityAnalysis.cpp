@@ -1,4 +1,4 @@
-// What the cells of the partition are: matter, cavities, lids.
+// Finds out what the cells of the partition are: matter, cavities, or lids.
 
 #include <memory>
 
@@ -33,7 +33,7 @@ void ZEOQDPolyPartitionCavityEngine::AnalyzeOperandBodies() {
   CollectInputDefects();
 }
 
-// And what comes from it.
+// Adds a volume of an operand, and the volumes of the partition that come from it.
 void ZEOQDPolyPartitionCavityEngine::AddMatter(ZEOCell& volume, const ZEOQDPolyOperBodyJournal& journal) {
   _SolidMatter.Append(&volume);
   ZEOListPtrZEOCell images;

@@ -1,4 +1,4 @@
-// The result body, and what the journal says about it.
+// Makes the result body, and reports it in the journal.
 
 #include <array>
 #include <cmath>
@@ -51,7 +51,7 @@ ZEOBody* ZEOQDPolyPartitionCavityEngine::BuildWrappedVolume(ZEOMapOfPtrToPtr& vo
 
 // Container volumes to keep
 
-// The images of each container volume become one, as far as they hang together. Cavities, if given, stand before them.
+// Merges the images of each container volume, as far as they are connected. Cavities, if given, come before them.
 ZEOBody* ZEOQDPolyPartitionCavityEngine::ComposeContainerVolumes(ZEOBody* interior, ZEOKVXJournalList* journal) {
   ZEOBody* composition = _Created.Add(_Kit->CreateBodyFromVolumes(_Containers.GetAllImages(), 0));
   if (!composition) return nullptr;
@@ -67,7 +67,7 @@ ZEOBody* ZEOQDPolyPartitionCavityEngine::ComposeContainerVolumes(ZEOBody* interi
   return all;
 }
 
-// Answers the composition itself when there is nothing to merge, null when that fails.
+// Returns the composition itself if there is nothing to merge, and null on failure.
 ZEOBody* ZEOQDPolyPartitionCavityEngine::MergeContainerVolumes(ZEOBody& composition, ZEOKVXJournalList* journal) {
   ZEOQDPolySimplifyTools tools(composition, _Configuration.Get());
   if (!_Containers.AddToMerge(tools)) return &composition;
@@ -83,7 +83,7 @@ ZEOBody* ZEOQDPolyPartitionCavityEngine::MergeContainerVolumes(ZEOBody& composit
 
 namespace {
 
-// Six times the signed volume between the triangles of the face and a point.
+// Returns six times the signed volume between the triangles of the face and a point.
 double SumPyramids(const ZEOFace& face, const ZEOMathPoint& tip) {
   short orientation = 1;
   const ZEOGeoPolySurface* surface = face.GetPolySurface(&orientation);
@@ -103,7 +103,7 @@ double SumPyramids(const ZEOFace& face, const ZEOMathPoint& tip) {
 double ZEOQDPolyPartitionCavityEngine::GetVolumeOf(const ZEOListPtrZEOCell& volumes) {
   double total = 0.0;
   for (const ZEOCell* volume : volumes) {
-    ZEOMathPoint tip;  // near, so that small volumes far away are right
+    ZEOMathPoint tip;  // near the volume, so that small volumes far from the origin are measured correctly
     volume->GetInnerPoint(tip);
     double sum = 0.0;
     for (const auto& [shell, location] : volume->GetLocatedDomains()) {
@@ -117,7 +117,8 @@ double ZEOQDPolyPartitionCavityEngine::GetVolumeOf(const ZEOListPtrZEOCell& volu
   return total;
 }
 
-// E_FAIL when the partition has not the matter of the operands. Where these overlap it has less.
+// Returns E_FAIL if the matter of the partition differs from that of the operands. If these overlap, the partition has
+// less.
 HRESULT ZEOQDPolyPartitionCavityEngine::CheckMatter() const {
   constexpr char stars[] = " *=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*=*\n";
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
@@ -149,8 +150,8 @@ HRESULT ZEOQDPolyPartitionCavityEngine::CheckMatter() const {
 
 // The journal
 
-// Each wrapped volume comes from the matter in it and from the faces around it. One that is a volume of the partition
-// gives its shells to a new one, so that it can be told from that.
+// Each wrapped volume comes from the matter in it and from the faces around it. If it is a volume of the partition, its
+// shells are given to a new volume, so that the two can be distinguished.
 void ZEOQDPolyPartitionCavityEngine::ReportWrappedVolumeCreations(ZEOBody& wrapped, const ZEOMapOfPtrToPtr& volumeMap,
                                                                   ZEOKVXJournalList& journal) {
   ZEOMapOfPtrToInt rankOfVolume;
@@ -190,7 +191,8 @@ void ZEOQDPolyPartitionCavityEngine::ReportCavityCreations(const ZEOListPtrZEOCe
   }
 }
 
-// What comes from the operands and is not in the result, and what else the journal names of the partition.
+// Reports as deleted the cells of the partition that come from the operands, or that the journal names, and that aren't
+// in the result.
 void ZEOQDPolyPartitionCavityEngine::ReportDeletions(const ZEOCellHashTable& result, ZEOKVXJournalList& journal) const {
   ZEOListPtrZEOGeometry deleted, named;
   const auto addLost = [&](ZEOCell* cell) {

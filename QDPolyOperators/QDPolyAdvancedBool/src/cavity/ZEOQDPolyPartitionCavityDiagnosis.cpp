@@ -1,5 +1,5 @@
-// What may be wrong with the result: where it is folded, where its faces branch, and whether the operands were like
-// that.
+// Finds defects of the result: where it is folded, where its faces branch, and whether the operands already had these
+// defects.
 
 #include <cstdlib>
 
@@ -13,10 +13,10 @@
 
 namespace {
 
-// Counts the faces around an edge. Below 0 the edge lies inside a face, which counts twice.
+// Counts the faces around an edge. The value is negative if the edge lies inside a face, which counts twice.
 class Valence {
  public:
-  // Answers whether the edge has become full or non-manifold.
+  // Returns whether the edge has become full or non-manifold.
   bool Add(bool isInside) {
     const int before = _value;
     if (before > 0 && isInside) {
@@ -37,7 +37,7 @@ class Valence {
 
 }  // namespace
 
-// What the geometric diagnosis tells of, with the words for it.
+// A defect that the geometric diagnosis finds, with its names in traces.
 struct ZEOQDPolyPartitionCavityEngine::GeometricDefect {
   HRESULT (ZEOQDPolyGeoDiagnosisOper::*getCells)(ZEOListPtrZEOCell&, ZEORawCollint*);
   const char *cells, *elements, *tracker, *body;

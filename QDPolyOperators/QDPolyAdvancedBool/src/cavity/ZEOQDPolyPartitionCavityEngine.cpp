@@ -38,7 +38,7 @@ HRESULT ZEOQDPolyPartitionCavityEngine::Run(ZEOKVXJournalList* journal, ZEOBody*
 HRESULT ZEOQDPolyPartitionCavityEngine::Compute(ZEOKVXJournalList* journal, ZEOBody*& result) {
   result = nullptr;
   _Kit.reset(ZEOCreateVolumePartitionBodyToolKit(&GetInputBody(), _Configuration.Get()));
-  if (!_Kit) return S_FALSE;  // Nothing is enclosed.
+  if (!_Kit) return S_FALSE;  // nothing is enclosed
 
   for (ZEOBody* body : _ContainersAndLids) {
     if (body) ZEOBodyPutName(body, ZEOTopTools::IsAKVXExactTopology(body) ? "CX_InputBody" : "PH_InputBody");
@@ -69,7 +69,7 @@ HRESULT ZEOQDPolyPartitionCavityEngine::GetImagesOfContainerVolumeToKeep(ZEOVolu
   return _Containers.GetResults(volume, images, gapFilled, partial);
 }
 
-// Bodies for those who look at a run
+// Bodies for debugging
 
 void ZEOQDPolyPartitionCavityEngine::PutNameAndColor(ZEOBody* body, const char* name, Color color) {
   if (!body) return;

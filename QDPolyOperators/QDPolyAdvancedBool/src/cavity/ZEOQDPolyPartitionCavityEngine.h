@@ -16,12 +16,12 @@ class ZEOKVXJournalList;
 class ZEOQDPolyCavityExtractTopExt;
 class ZEOQDPolyOperBodyJournal;
 
-// Chooses the cavities from a body whose volumes fill the space that containers and lids enclose. What comes from
-// volumes of the operands is matter, the rest are cavities. The operand journals of the extraction tell where cells of
-// that partition come from.
+// Selects the cavities from a partition: a body whose volumes fill the space that containers and lids enclose. Volumes
+// that come from volumes of the operands are matter, the others are cavities. The operand journals of the extraction
+// tell where cells of the partition come from.
 //
-// The steps, each with its source: the operands' images and the kinds of volumes (…Analysis), the selection of cavities
-// (…Selection), the result (…Composition), and what may be wrong with it (…Diagnosis).
+// Each step has its own source: the images of the operands and the kinds of volumes (…Analysis), the selection of
+// cavities (…Selection), the result (…Composition), and its possible defects (…Diagnosis).
 class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ZEOQDPolyPartitionCavityEngine(const ZEOQDPolyCavityExtractTopExt& owner, const ZEOListPtrZEOBody& containersAndLids,
@@ -30,38 +30,40 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   ~ZEOQDPolyPartitionCavityEngine() override;
 
   // Settings
-  bool _ExteriorWrap = false;            // the result is all that is enclosed, in one
+  bool _ExteriorWrap = false;            // the result is everything that is enclosed, as one volume
   bool _KeepOnlyLidCavities = false;     // only cavities that touch a lid
   bool _OpenCavitiesWithNoLids = false;  // cavities count whatever they touch
-  bool _HasMatter = true;                // else there are only cavities in the partition
+  bool _HasMatter = true;                // otherwise there are only cavities in the partition
   bool _VolumeJournalMode = false;
   bool _GeoDiagnosis = false;   // traces where the result is folded
   bool _TopoDiagnosis = false;  // traces where its faces branch
   double _ChordalError = 0.0;
   double _InternalGapSize = 0.0;
-  ZEOBody* _HealedOperandBody = nullptr;         // the partition itself, or the operand, when that was healed
+  ZEOBody* _HealedOperandBody = nullptr;         // the partition itself, or the operand, if that was healed
   const ZEOSetOfPtr* _HealedCavities = nullptr;  // volumes of the operand that are no matter
   int _RunIndex = 0;
   const char* _StreamDir = nullptr;  // where the bodies of the run are saved; null: nowhere
 
-  // Faces of the partition that come from no operand.
+  // Sets the faces of the partition that come from no operand.
   void SetAdditionalFaces(const ZEOListPtrZEOFace& faces) { _AdditionalFaces = faces; }
-  // Volumes of the partition that only fill gaps between bodies.
+  // Sets the volumes of the partition that only fill gaps between bodies.
   void SetGapFillingVolumes(const ZEOListPtrZEOCell& volumes) { _GapFillingVolumes = volumes; }
-  // Volumes of the operands that stand in the result, or alone are the result.
+  // Sets volumes of the operands that are added to the result or, with `containersWithoutCavities`, are the whole
+  // result.
   void SetContainerVolumesToKeep(const ZEOListPtrZEOVolume& volumes, const ZEORawCollint& priorities,
                                  unsigned char containersWithoutCavities);
 
-  // The result is new and belongs to the caller; null and 1 when there is no cavity. There may be one although the
-  // answer is E_FAIL: then the matter has not the volume that it had in the operands.
+  // The result is new and belongs to the caller. Returns 1 and null if there is no cavity. There may be a result
+  // although the return value is E_FAIL: the matter then doesn't have the volume that it had in the operands.
   virtual HRESULT Run(ZEOKVXJournalList* journal, ZEOBody*& result);
 
-  // Why there is no result, where an error tells; it belongs to the caller.
+  // Returns the error that explains why there is no result, if there is one. It belongs to the caller.
   ZEOError* TakeError() { return _Error.Detach(); }
 
-  // Those that are in the result, with their kinds: 0 suspiciously large, 1 closes an opening, 2 closes a gap.
+  // Returns the additional faces that are in the result, with their kinds: 0 suspiciously large, 1 closes an opening, 2
+  // closes a gap.
   void GetOutputListOfAdditionalFaces(ZEOListPtrZEOFace& faces, ZEORawCollint& kinds) const;
-  // E_FAIL for a volume that was not to be kept.
+  // Returns E_FAIL for a volume that wasn't to be kept.
   HRESULT GetImagesOfContainerVolumeToKeep(ZEOVolume* volume, ZEOListPtrZEOVolume& images,
                                            ZEOListValZEOBoolean& gapFilled, unsigned char& partial) const;
 
@@ -104,8 +106,8 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   void CollectInputDefects();
   void InsertImages(const ZEOListPtrZEOCell& cells, ZEOSetOfPtr& images) const;
   void CheckGeometryQualityDeviation(ZEOBody& result);
-  // An edge at which three faces or more meet has their number as valence; one inside a face has minus the
-  // number of sides around it.
+  // Finds edges at which three or more faces meet, and edges inside a face. The valence is the number of faces or, for
+  // an edge inside a face, minus the number of sides around it.
   static void GetFullAndNonManifoldEdges(const ZEOTopology& topology, ZEOListPtrZEOCell& edges,
                                          ZEORawCollint& valences);
   void CheckFullAndNonManifoldEdges(const ZEOBody& result);
@@ -117,21 +119,21 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   void RemoveDeletedFacesFromOutputLists(const ZEOCellHashTable& result);
 
   bool IsOnHealingRoad() const { return _HealedOperandBody == &GetInputBody(); }
-  // Names for those who look at saved bodies.
+  // Names and colours are for debugging with saved bodies.
   static void PutNameAndColor(ZEOBody* body, const char* name, Color color);
   void Capture(ZEOBody* body);
-  // They become a body only when the bodies of the run are saved.
+  // The cells only become a body if the bodies of the run are saved.
   void CaptureCells(const ZEOListPtrZEOCell& cells, const char* name, Color color);
-  // For those who look for a cavity that isn't there.
+  // For debugging: traces why there is no cavity.
   static void TraceDropped(const ZEOCell& volume, const char* reason);
-  // Also writes how many there are.
+  // Also writes the number of faces.
   void TraceCells(const char* name, const ZEOListPtrZEOFace& faces, Color color);
 
   const ZEOQDPolyCavityExtractTopExt& _Owner;
   const ZEOListPtrZEOBody& _ContainersAndLids;
   ZEOListPtrZEOCell _GapFillingVolumes;
   ZEOListPtrZEOFace _AdditionalFaces;
-  ZEOQDPolyContainerVolumes _Containers;  // that are to be kept
+  ZEOQDPolyContainerVolumes _Containers;  // containers to be kept
   bool _ContainersWithoutCavities = false;
 
   std::unique_ptr<ZEOVolumePartitionBodyToolKit> _Kit;
@@ -147,15 +149,15 @@ class ZEOQDPolyPartitionCavityEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOListPtrZEOCell _MatterVolumes;
   ZEOListPtrZEOCell _CavitiesWithDanglingLids;
   ZEOListPtrZEOCell _CavityCandidates;
-  // Shells that bound no volume, or stand in one.
+  // Shells that bound no volume, or lie inside one.
   ZEOListPtrZEODomain _DanglingLids;
 
-  // Cells of the partition with defects that the operands had before.
+  // Cells of the partition with defects that the operands already had.
   ZEOSetOfPtr _InputGeometricDefects, _InputTopologicalDefects;
 
   ZEOListPtrZEOFace _OutputAdditionalFaces;
   ZEORawCollint _OutputAdditionalKinds;
 
-  ZEOMapOfPtrToInt _AreaOfFace;  // positions in the next list, from 0
+  ZEOMapOfPtrToInt _AreaOfFace;  // positions in `_FaceAreas`, from 0
   std::vector<double> _FaceAreas;
 };

@@ -1,4 +1,4 @@
-// Which cavities are kept, and what the faces are that close them.
+// Selects the cavities that are kept, and classifies the faces that close them.
 
 #include <algorithm>
 #include <array>
@@ -10,12 +10,12 @@
 
 namespace {
 
-// What a cavity touches; the lowest that is not 0 counts.
+// What a cavity touches. The lowest level that isn't 0 counts.
 enum ContactLevel { NoContact, LidFace, FaceTowardsOutside, FaceBetweenVolumes };
 
 }  // namespace
 
-// Null without any cavity.
+// Returns null if there is no cavity.
 ZEOBody* ZEOQDPolyPartitionCavityEngine::BuildInteriorBody() {
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   out << "PolyCavityTracker nbcavfrompw " << _CavityCandidates.Size()
@@ -53,7 +53,7 @@ ZEOListPtrZEOCell ZEOQDPolyPartitionCavityEngine::SelectCavities() {
   return cavities;
 }
 
-// By rank of the candidate.
+// Returns the levels by rank of the candidate.
 std::vector<int> ZEOQDPolyPartitionCavityEngine::GetContactLevels() const {
   ZEOMapOfPtrToInt rankOfCandidate;
   for (int rank = 1; rank <= _CavityCandidates.Size(); ++rank) rankOfCandidate.Insert(_CavityCandidates[rank], rank);
@@ -118,7 +118,7 @@ void ZEOQDPolyPartitionCavityEngine::ClassifyAdditionalFaces() {
   for (int group = 0; group < NbGroups; ++group) TraceCells(kinds[group].name, groups[group], kinds[group].color);
 }
 
-// Of a flow: cavities between which there are only faces that nobody gave become one. Answers the body itself when
+// Merges the cavities of a flow that are separated only by faces that come from no operand. Returns the body itself if
 // there are none.
 ZEOBody* ZEOQDPolyPartitionCavityEngine::MergeCavitiesSharingNewFaces(ZEOBody& interior) {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(

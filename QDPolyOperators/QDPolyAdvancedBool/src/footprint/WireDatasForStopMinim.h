@@ -8,11 +8,11 @@
 class ZEOEdge;
 class ZEOFace;
 
-// A border wire of faces to minimise: a ring of edges, each with what lies beyond it. Edges and vertices count from 0
-// and round the ring; edge k leads from vertex k to vertex k + 1.
+// A border wire of faces to minimise: a ring of edges, each with what lies beyond it. Edges and vertices are numbered
+// from 0, and numbers continue around the ring. Edge k leads from vertex k to vertex k + 1.
 struct WireDatasForStopMinim {
-  // The edge borders a face to keep, none of the given faces, or a face of a stopper. Or the face to minimise is one
-  // along which nothing is cut.
+  // What lies beyond an edge: a face to keep, none of the given faces, or a face of a stopper. Along edges of the kind
+  // `Minim`, nothing is cut.
   enum class Kind { Keep, Free, Stopper, Minim };
 
   struct Edge {
@@ -24,12 +24,12 @@ struct WireDatasForStopMinim {
     std::vector<ZEOMathPoint> points;       // along the wire, from vertex to vertex
     std::vector<ZEOMathDirection> normals;  // of the face there, into the matter
   };
-  // As many edges as `count`, from `first` on.
+  // Consecutive edges: `count` of them, from `first` on.
   struct Run {
     int first, count;
     int GetEnd() const { return first + count; }  // the vertex behind it
   };
-  // A point of an edge on a way along the wire. Vertices come twice, with either edge.
+  // A point of an edge on a path along the wire. Vertices occur twice, once with each edge.
   struct Station {
     const Edge* edge;
     int rank;  // in the lists of the edge
@@ -42,17 +42,17 @@ struct WireDatasForStopMinim {
   const Edge& GetEdge(int k) const { return edges[(k % GetSize() + GetSize()) % GetSize()]; }
   const ZEOMathPoint& GetVertex(int k) const { return GetEdge(k).points.front(); }
 
-  // The longest stretches of edges of a kind. One that goes on across the start of the wire comes first.
+  // Returns the longest runs of edges of this kind. A run that continues across the start of the wire comes first.
   std::vector<Run> FindRuns(Kind kind) const;
-  // Those along faces to keep, where gaps up to the length belong to the runs.
+  // Returns the runs along faces to keep, which include gaps up to `length`.
   std::vector<Run> MergeNearbyPartsOfBoundaryFromRef(double length) const;
   bool IsWhole(const std::vector<Run>& runs) const { return !runs.empty() && runs[0].count == GetSize(); }
-  // Between that run and the next one.
+  // Returns the edges between this run and the next one.
   Run GetGapBehind(const std::vector<Run>& runs, int run) const;
 
-  // The way from a vertex over so many edges, forward with the sense 1, backward with -1.
+  // Returns the path from a vertex along `nbEdges` edges: forwards with the sense 1, backwards with -1.
   std::vector<Station> GetWay(int vertex, int nbEdges, int sense) const;
-  // The same as a polyline.
+  // Returns the path as a polyline, see `GetWay`.
   std::vector<ZEOMathPoint> GetPolyline(int vertex, int nbEdges, int sense) const;
 
   std::vector<Edge> edges;
@@ -61,10 +61,10 @@ struct WireDatasForStopMinim {
   std::vector<Run> FindRuns(const std::vector<bool>& isMarked) const;
 };
 
-// The edges of a border wire along faces to keep as one polyline, which tells how far along them a point lies.
+// The edges of a border wire along faces to keep, as one polyline. It measures how far along these edges a point lies.
 class ReferenceWire {
  public:
-  // Runs whose ends are nearer to each other than the length hang together.
+  // Runs whose ends are nearer to each other than `bridgedLength` are connected.
   ReferenceWire(const WireDatasForStopMinim& wire, double bridgedLength);
 
   struct Projection {
@@ -73,7 +73,7 @@ class ReferenceWire {
     double length = 0;    // of the wire up to the foot
   };
   Projection ProjectPointOnRefWire(const ZEOMathPoint& point) const;
-  // From one length to another; the shorter way when the wire is closed.
+  // Returns the distance from one length to another, the shorter way round if the wire is closed.
   double GetWay(double from, double to) const;
 
  private:
@@ -87,5 +87,5 @@ class ReferenceWire {
   double _Length = 0;
   bool _IsClosed;
   ZEOBoxTree _Tree;
-  std::vector<int> _LegAt;  // at each place of the tree
+  std::vector<int> _LegAt;  // by position in the tree
 };

@@ -12,11 +12,11 @@
 class ZEODomain;
 class ZEOWire;
 
-// Raises the bodies along the draft direction that divide one lump into what is needed and what is not. They go with
+// Creates the bodies along the draft direction that divide a lump into needed and unneeded parts. They are deleted with
 // this object.
 //
-// They stand where the border of the faces to minimise leaves the faces to keep (…RunEnds.cpp), where it hangs out
-// between them (…Overhangs.cpp), or, with stoppers, where it passes one (…Stoppers.cpp).
+// They stand where the border of the faces to minimise leaves the faces to keep (…RunEnds.cpp), where it overhangs
+// between them (…Overhangs.cpp) or, with stoppers, where it passes one (…Stoppers.cpp).
 class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
  public:
   using Owner = ZEOQDPolyTrimVolumeMinimization;
@@ -25,11 +25,11 @@ class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
   // A plane, or two that meet.
   struct CuttingBody {
     ZEOBody* body = nullptr;
-    bool isReentrant = false;  // a border wire also comes back through it the other way
+    bool isReentrant = false;  // a border wire also passes it in the opposite direction
   };
-  // None when the lump, alone in a body, stays as it is.
+  // Returns nothing if the lump, which must be alone in its body, stays as it is.
   std::vector<CuttingBody> AnalyzeLumpToMinimize(const ZEOBody& lump);
-  // Border wires of its faces to minimise that touch no face to keep.
+  // Returns the number of border wires of the faces to minimise that touch no face to keep.
   int GetNbWiresWithoutRun() const { return _NbWiresWithoutRun; }
 
  private:
@@ -41,19 +41,20 @@ class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
   HRESULT PrepareBoundaryToAnalyze(const ZEOWire& wire, Wire& datas) const;
   HRESULT PrepareEdge(ZEOEdge& edge, Wire::Edge& datas) const;
 
-  // Through the point along the draft direction, tilted by the angle. The normal is the first direction x the draft
-  // direction, times the draft side and the sense in which the wire is followed.
+  // Returns the plane through the point and along the draft direction, tilted by the angle. Its normal is the first
+  // direction x the draft direction, times the draft side and the sense in which the wire is followed.
   ZEOMathPlane MakeDraftPlane(const ZEOMathPoint& origin, const ZEOMathDirection& first, int sense, double angle) const;
-  // As much of such a plane as the lump is high, between two places along its first direction.
+  // Creates the part of such a plane that is as high as the lump, between two positions along the plane's first
+  // direction.
   ZEOBody* CreateWall(const ZEOMathPlane& plane, double from, double to);
-  // Null adds nothing.
+  // Ignores null.
   void AddCuttingBody(ZEOBody* body, bool isReentrant = false);
-  // The farther one of both along the first direction.
+  // Returns the position of the farther point along the plane's first direction.
   static double GetReach(const ZEOMathPlane& plane, const ZEOMathPoint& first, const ZEOMathPoint& second);
   double GetHeight(const ZEOMathPoint& point) const { return ZEOMathVector(point) * _Options.draftDirection; }
-  // Across the draft direction.
+  // Returns the part of the vector that is perpendicular to the draft direction.
   ZEOMathVector GetLevelPart(const ZEOMathVector& vector) const;
-  // By which walls are larger than they need to be.
+  // Returns by how much walls are larger than necessary.
   double GetMargin() const;
 
   // Run ends
@@ -71,15 +72,15 @@ class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
 
   // Overhangs
 
-  // Where somebody is who goes along faces to minimise.
+  // The state of a walk along faces to minimise.
   struct OverhangWalk {
     OverhangWalk(int sense, int sign) : sense(sense), sign(sign) {}
 
     const int sense;
-    int sign;                           // turns the normals of the face into the matter; 0 when it has to be found
-    ZEOMathVector away;                 // from the faces to keep
-    const ZEOFace* face = nullptr;      // at his side
-    std::optional<ZEOMathPlane> plane;  // across the way, upright on that face
+    int sign;                           // turns the normals of the face into the matter; 0 as long as it is unknown
+    ZEOMathVector away;                 // direction away from the faces to keep
+    const ZEOFace* face = nullptr;      // the face beside the path
+    std::optional<ZEOMathPlane> plane;  // across the path and upright on that face
     double steepness = 0;               // of that face at the end of its edge
   };
   void CreateAdditionalCuttingBodies(const Wire& wire, const std::vector<Run>& runs);
@@ -101,7 +102,7 @@ class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
   std::optional<ZEOMathPoint> CreateTranslatePtOnWire(const Wire& wire, int vertex, int sense,
                                                       const ZEOMathPlane& plane, double anchoringLength) const;
 
-  // What developers see when they name a folder: each has a name and a colour, whose parts go from 0 to 15.
+  // For developers who name a folder: saves bodies with a name and a colour, whose components range from 0 to 15.
   static bool IsCapturing();
   void Capture(ZEOBody* body, const char* name, int red, int green, int blue);
   void CaptureEdges(const Wire& wire, const char* name, int red, int green, int blue,

@@ -1,4 +1,4 @@
-// What stays of a lump: the cutting bodies divide it, pieces that nothing needs go, and the others become one again.
+// Reduces a lump: the cutting bodies divide it, unneeded pieces are removed, and the others are merged again.
 
 #include <algorithm>
 #include <memory>
@@ -15,11 +15,11 @@
 using Engine = ZEOQDPolyTrimVolumeMinimization;
 using CuttingBody = ZEOQDPolyTrimVolumeCutters::CuttingBody;
 
-// A lump in pieces.
+// A lump that was divided into pieces.
 struct Engine::Division {
   const std::vector<CuttingBody>& cuttingBodies;
   int nbWiresWithoutRun;
-  const ZEOQDPolyPartitioningTopOper& oper;  // knows what cut each piece off
+  const ZEOQDPolyPartitioningTopOper& oper;  // knows which bodies bound each piece
   ZEOBody& pieces;
   const ZEOKVXJournalList& journal;
 };
@@ -63,8 +63,8 @@ HRESULT Engine::MinimizeLump(ZEOLump& lump, double start, double end, ZEOKVXJour
   return S_OK;
 }
 
-// Pieces stay that no cutting body bounds, that stand on a face to keep, or, unless all is to be minimised, that lie on
-// the positive side of a cutting body.
+// Keeps pieces that no cutting body bounds, pieces that stand on a face to keep and, unless the minimisation is full,
+// pieces on the positive side of a cutting body.
 ZEOListPtrZEOCell Engine::SelectVolumes(const Division& division) const {
   const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
       ZEOCreateVolumePartitionBodyToolKit(&division.pieces, _Configuration.Get()));
@@ -88,7 +88,7 @@ ZEOListPtrZEOCell Engine::SelectVolumes(const Division& division) const {
   return volumes;
 }
 
-// Faces keep their categories, and those from the walls are to be minimal.
+// Faces keep their categories. Nothing is cut along faces that come from the walls.
 void Engine::PrepareSecondMinimization(const Division& division, const ZEOBody& body, const ZEOSetOfPtr& walls,
                                        ZEOQDPolyTrimVolumeMinimization& next) const {
   ZEOListPtrZEOCell toKeep, toMinimize, minim;
@@ -109,8 +109,8 @@ void Engine::PrepareSecondMinimization(const Division& division, const ZEOBody& 
   next.SetMinimFaces(minim);
 }
 
-// Pieces that a plane bounds which does more than end a run are minimised once more by themselves, and take the places
-// of the former ones. 1 when nothing changes.
+// Minimises pieces once more, separately, if they are bounded by a plane that does more than end a run. The results
+// replace these pieces. Returns 1 if nothing changes.
 HRESULT Engine::SecondMinimization(const Division& division, ZEOListPtrZEOCell& volumes, ZEOKVXJournalList& journal) {
   if (!_Options.isFull || _Options.minimFaces.Size() > 0) return S_FALSE;
   ZEOSetOfPtr walls, boundsAgain;
@@ -148,7 +148,8 @@ HRESULT Engine::SecondMinimization(const Division& division, ZEOListPtrZEOCell& 
   return S_OK;
 }
 
-// Then pieces that belong together would no longer hang together.
+// Returns whether faces that are shared with other pieces were divided. Pieces that belong together would then no
+// longer be connected.
 bool Engine::DividesCommonFaces(const ZEOBody& minimized, const ZEOListPtrZEOCell& others,
                                 const ZEOKVXJournalList& journal) {
   ZEOSetOfPtr isOfOthers;
@@ -177,14 +178,14 @@ void Engine::ReportReduction(const Division& division, const ZEOKVXJournalList& 
   };
   for (const ZEOCell* face : division.pieces.GetCells(2)) addLost(face);
   for (const ZEOCell* edge : division.pieces.GetCells(1)) {
-    if (division.journal.TrackObjectCreation(edge)) addLost(edge);  // Nobody was told of the others.
+    if (division.journal.TrackObjectCreation(edge)) addLost(edge);  // the journal doesn't name the others
   }
 
   const ZEORef<ZEOKVXJournalList> own(new ZEOKVXJournalList(_Configuration.Get()));
   for (ZEOGeometry* cell : cellsOfCuttingBodies) own->ReportCreation({}, cell);
   own->InsertCopy(division.journal);
   own->InsertCopy(secondJournal);
-  own->ForgetObjects(left);  // What one piece lost in its second minimisation may still bound another one.
+  own->ForgetObjects(left);  // what one piece lost in its second minimisation may still bound another one
   own->ReportDeletion(lost);
   own->ReportDeletion(cellsOfCuttingBodies);
   own->Tass();

@@ -73,7 +73,7 @@ ZEOBody* Engine::Compute(ZEOKVXJournalList* journal) {
 }
 
 void Engine::PrepareCategories() {
-  // The first category that a face gets is the one that counts.
+  // A face keeps the first category that it gets.
   for (const ZEOCell* face : _Options.minimFaces) _CategoryOfFace.Insert(face, Minim);
   for (const ZEOCell* face : _Options.facesToMinimize) _CategoryOfFace.Insert(face, ToMinimize);
   for (const ZEOCell* face : _Options.facesToKeep) _CategoryOfFace.Insert(face, ToKeep);

@@ -1,5 +1,5 @@
-// Planes where a border wire, seen along the draft direction, turns back between two stretches along faces to keep:
-// what hangs out behind them goes.
+// Creates planes where a border wire, seen along the draft direction, turns back between two runs along faces to keep.
+// The overhang behind them is removed.
 
 #include <optional>
 
@@ -54,11 +54,12 @@ void Cutters::CutOverhangs(const std::vector<Station>& way, int sense, const ZEO
       walk.sign = 0;
       walk.away = GetWayFrom(reference, way[back - 1].GetPoint(), walk.away);
     }
-    i = back - 1;  // The walk goes on where the wire came back.
+    i = back - 1;  // continues where the wire came back
   }
 }
 
-// Lays the plane across the way at that point. No without a plane: on level ground no direction is better than another.
+// Places the plane across the path at this point. Returns false if there is none: on level ground, no direction is
+// better than another.
 bool Cutters::MovePlane(OverhangWalk& walk, const Station& station) const {
   const double nothing = _Tolerance.EpsgForRelativeTest(), least = _Tolerance.LargeEpsgForAngleTest();
   const ZEOMathVector& normal = station.GetNormal();
@@ -72,7 +73,7 @@ bool Cutters::MovePlane(OverhangWalk& walk, const Station& station) const {
     if (!station.isFirst) walk.plane.reset();
     return walk.plane.has_value();
   }
-  // Where two faces meet, the steeper one counts, the first one of equals.
+  // Where two faces meet, the steeper one counts, or the first one if both are equally steep.
   const bool isSteeper = steepness > walk.steepness + _Tolerance.LargeEpsgForRelativeTest();
   if (!station.isFirst || !walk.plane || isSteeper) {
     walk.plane = MakeDraftPlane(station.GetPoint(), ZEOMathDirection(_Up ^ along), walk.sense, _Options.fullDraftAngle);
@@ -81,12 +82,12 @@ bool Cutters::MovePlane(OverhangWalk& walk, const Station& station) const {
   return true;
 }
 
-// 1 where the way went through the plane and turns back behind it on the outer side, -1 where it does so on the inner
-// side, coming from behind the plane; 0 elsewhere.
+// Returns 1 if the path went through the plane and turns back behind it on the outer side, -1 if it comes from behind
+// the plane and turns back on the inner side, and 0 otherwise.
 int Cutters::GetTurn(const ZEOMathPlane& plane, const std::vector<Station>& way, std::size_t i) const {
   const ZEOMathPoint& before = way[way[i].isFirst ? i - 2 : i - 1].GetPoint();
   const ZEOMathPoint &point = way[i].GetPoint(), &next = way[i + 1].GetPoint();
-  // Whoever goes along the plane doesn't turn back.
+  // A path along the plane doesn't turn back.
   const auto getSign = [&](double length) { return length < -_Tolerance.ResolutionForLengthTest() ? -1 : 1; };
   const int arrival = getSign((point - before) * plane.GetNormal());
   const int departure = getSign((next - point) * plane.GetNormal());
@@ -94,7 +95,7 @@ int Cutters::GetTurn(const ZEOMathPlane& plane, const std::vector<Station>& way,
   return arrival == -departure && arrival == outward ? arrival : 0;
 }
 
-// Seen along the draft direction, from the nearest edge along faces to keep.
+// Returns the direction, seen along the draft direction, from the nearest edge along faces to keep to the point.
 ZEOMathVector Cutters::GetWayFrom(const ReferenceWire& reference, const ZEOMathPoint& point,
                                   const ZEOMathVector& otherwise) const {
   const ZEOMathVector way = point - reference.ProjectPointOnRefWire(point).foot, level = GetLevelPart(way);

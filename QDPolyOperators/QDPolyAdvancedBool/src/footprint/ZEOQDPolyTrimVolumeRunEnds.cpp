@@ -1,4 +1,4 @@
-// Planes at both ends of each stretch of a border wire along faces to keep.
+// Creates planes at both ends of each run of a border wire along faces to keep.
 
 #include <algorithm>
 
@@ -27,14 +27,14 @@ void Cutters::CreatePlanarBodiesCuttingShellBoundaryFromRef(const Wire& wire) {
   if (_Options.isFull) CreateAdditionalCuttingBodies(wire, runs);
 }
 
-// What passes from run to run while their ends in one sense of the wire are measured.
+// The data that is passed on from run to run while their ends in one sense of the wire are measured.
 struct Cutters::RunEndPass {
   int sense;
   bool beganOnRunSide = false;
   bool isReentrant = false;
 };
 
-// One for each run, without body where nothing is to be cut.
+// Returns one plane for each run, without a body if nothing has to be cut.
 std::vector<Cutters::RunEndPlane> Cutters::CreateCuttingBodiesFromVertices(const Wire& wire,
                                                                            const std::vector<Run>& runs, int sense) {
   std::vector<RunEndPlane> planes;
@@ -52,8 +52,8 @@ std::vector<Cutters::RunEndPlane> Cutters::CreateCuttingBodiesFromVertices(const
   return planes;
 }
 
-// That of the wire at this end of the run, or at the nearest edge of the run that doesn't stand along the draft
-// direction.
+// Returns the direction of the wire at this end of the run, or at the nearest edge of the run that isn't parallel to
+// the draft direction.
 ZEOMathVector Cutters::GetRunDirection(const Wire& wire, const Run& run, int sense) const {
   for (int k = 0; k < run.count; ++k) {
     const Wire::Edge& edge = wire.GetEdge(sense > 0 ? run.GetEnd() - 1 - k : run.first + k);
@@ -66,8 +66,8 @@ ZEOMathVector Cutters::GetRunDirection(const Wire& wire, const Run& run, int sen
   return {};
 }
 
-// The wire leaves the run's side of the plane, to which the normal points, and comes back somewhere: so far the plane
-// has to reach. 0 when it doesn't come back.
+// Returns how far the plane has to reach. The wire leaves the run's side of the plane, to which the normal points, and
+// comes back somewhere. Returns 0 if it doesn't come back.
 double Cutters::MeasureRunEnd(const Wire& wire, const std::vector<Run>& runs, int run, const ZEOMathPlane& plane,
                               RunEndPass& pass) const {
   const double near = _Tolerance.ResolutionForLengthTest();
@@ -78,7 +78,7 @@ double Cutters::MeasureRunEnd(const Wire& wire, const std::vector<Run>& runs, in
     const Run gap = wire.GetGapBehind(runs, gapBehind);
     const std::vector<ZEOMathPoint> way =
         wire.GetPolyline(pass.sense > 0 ? gap.first : gap.GetEnd(), gap.count, pass.sense);
-    const std::size_t first = k == 0 ? 1 : 0;  // The end of the run itself lies in the plane.
+    const std::size_t first = k == 0 ? 1 : 0;  // the end of the run itself lies in the plane
     bool isOnRunSide = false;
     for (std::size_t i = first; i < way.size(); ++i) {
       const bool wasOnRunSide = isOnRunSide;
@@ -97,7 +97,7 @@ double Cutters::MeasureRunEnd(const Wire& wire, const std::vector<Run>& runs, in
   return width;
 }
 
-// Where the planes at both ends of a gap meet, they become one bent body.
+// If the planes at both ends of a gap meet, they become one bent body.
 void Cutters::CloseGap(const RunEndPlane& before, const RunEndPlane& behind) {
   if (before.body && behind.body && !IsOnPlane(*behind.body, before.plane)) {
     ZEOQDPolySubOperator trim(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {

@@ -1,5 +1,5 @@
-// Planes where the border of the faces to minimise passes a stopper: what lies behind it, seen from the faces to keep,
-// goes.
+// Creates planes where the border of the faces to minimise passes a stopper. What lies behind it, seen from the faces
+// to keep, is removed.
 
 #include <algorithm>
 #include <cmath>
@@ -15,7 +15,7 @@ using Cutters = ZEOQDPolyTrimVolumeCutters;
 
 namespace {
 
-// How an edge along a stopper runs, seen from the faces to keep.
+// The direction of an edge along a stopper, seen from the faces to keep.
 enum Typing { Untyped = 0, Forward = -2, Backward = 2, Away = 1, Toward = -1 };
 
 }  // namespace
@@ -38,7 +38,7 @@ void Cutters::CreatePlanarBodiesStoppingShellBoundary2(const std::vector<Wire>& 
   }
 }
 
-// For each edge of the wire.
+// Returns the type of each edge of the wire.
 std::vector<int> Cutters::TypeStopperEdges(const Wire& wire, const ReferenceWire& reference) const {
   std::vector<int> typing(wire.GetSize(), Untyped);
   for (const Run& run : wire.FindRuns(Wire::Kind::Stopper)) {
@@ -52,7 +52,7 @@ std::vector<int> Cutters::TypeStopperEdges(const Wire& wire, const ReferenceWire
   return typing;
 }
 
-// `along` is the way along the reference.
+// `along` is the distance along the reference wire.
 int Cutters::TypeStopperEdge(const ReferenceWire::Projection& start, const ReferenceWire::Projection& end,
                              double along) const {
   const double margin = GetMargin(), away = end.distance - start.distance;
@@ -62,19 +62,19 @@ int Cutters::TypeStopperEdge(const ReferenceWire::Projection& start, const Refer
     return crosswise;
   }
   if (std::abs(along) > 100 * margin || std::abs(away) <= margin) return lengthwise;
-  // It does both: it counts as lengthwise unless it runs straight from the reference or to it.
+  // The edge does both. It counts as lengthwise unless it runs straight away from the reference wire or towards it.
   const ReferenceWire::Projection& nearer = away > 0 ? start : end;
   const ZEOMathDirection across((nearer.foot - nearer.point) ^ _Options.draftDirection);
   const double sine = ZEOMathDirection(end.point - start.point) * across;
   return std::abs(sine) >= _Tolerance.LargeEpsgForAngleTest() ? lengthwise : crosswise;
 }
 
-// What lies behind the forward edges of a run is hidden by the stopper. A plane stands at the vertex where they begin
-// behind backward ones, and one where they end before backward ones.
+// The stopper hides what lies behind the forward edges of a run. Planes are created at the vertex where forward edges
+// follow backward ones, and at the vertex where they end before backward ones.
 void Cutters::StopBehind(const Wire& wire, const Run& run, const std::vector<int>& typing,
                          const ReferenceWire& reference) {
   int start = run.first, end = run.GetEnd();
-  if (run.count == wire.GetSize()) {  // All around the stopper: from a backward edge to the same one.
+  if (run.count == wire.GetSize()) {  // all around the stopper: from a backward edge to the same one
     start = static_cast<int>(std::ranges::find(typing, Backward) - typing.begin());
     end = start + wire.GetSize() + 1;
     if (start == wire.GetSize()) return;
@@ -89,11 +89,11 @@ void Cutters::StopBehind(const Wire& wire, const Run& run, const std::vector<int
   }
 }
 
-// The sense is 1 where forward edges begin, -1 where they end.
+// `sense` is 1 where forward edges begin, and -1 where they end.
 void Cutters::CreatePlanarBody(const Wire& wire, int vertex, int sense, const ReferenceWire& reference) {
   const ZEOMathPoint& point = wire.GetVertex(vertex);
   const ZEOMathVector fromReference = GetLevelPart(point - reference.ProjectPointOnRefWire(point).foot);
-  if (fromReference.Norm() <= _Tolerance.ResolutionForLengthTest()) return;  // Nothing tells where "behind" is.
+  if (fromReference.Norm() <= _Tolerance.ResolutionForLengthTest()) return;  // no way to know what is behind
   const ZEOMathDirection behind(fromReference);
   ZEOMathPlane plane = MakeDraftPlane(point, behind, sense, 0);
 
@@ -106,7 +106,7 @@ void Cutters::CreatePlanarBody(const Wire& wire, int vertex, int sense, const Re
     }
   }
 
-  // A wing inside the stopper keeps the plane from ending right in its corner.
+  // An additional wing inside the stopper prevents the plane from ending exactly in its corner.
   const ZEOMathVector back = wire.GetVertex(vertex - 1) - point, forth = wire.GetVertex(vertex + 1) - point;
   const ZEOMathVector middle = GetLevelPart(ZEOMathDirection(back) + ZEOMathDirection(forth));
   const double width = std::max(1.2 * GetMargin(), std::abs((sense > 0 ? back : forth) * behind));
@@ -120,7 +120,7 @@ void Cutters::CreatePlanarBody(const Wire& wire, int vertex, int sense, const Re
   AddCuttingBody(join.GetResult() ? _CreatedBodies.Add(join.TakeResult()) : wall);
 }
 
-// The first place along the stopper that lies so far behind the plane.
+// Returns the first point along the stopper that lies `anchoringLength` behind the plane.
 std::optional<ZEOMathPoint> Cutters::CreateTranslatePtOnWire(const Wire& wire, int vertex, int sense,
                                                              const ZEOMathPlane& plane, double anchoringLength) const {
   const std::vector<ZEOMathPoint> way = wire.GetPolyline(vertex, wire.GetSize(), sense);
@@ -134,11 +134,11 @@ std::optional<ZEOMathPoint> Cutters::CreateTranslatePtOnWire(const Wire& wire, i
   return std::nullopt;
 }
 
-// The older way: planes where the edges along stoppers turn back, as for overhangs.
+// The older method: creates planes where the edges along stoppers turn back, as for overhangs.
 void Cutters::CreatePlanarBodiesStoppingShellBoundary(const std::vector<Wire>& wires) {
   for (const Wire& wire : wires) {
     for (const Run& run : wire.FindRuns(Wire::Kind::Stopper)) {
-      const bool isRing = run.count == wire.GetSize();  // It may turn at its first vertex, too.
+      const bool isRing = run.count == wire.GetSize();  // it may turn at its first vertex, too
       const std::vector<Station> way = wire.GetWay(run.first, run.count + isRing, 1);
       OverhangWalk walk(1, 1);
       for (std::size_t i = 1; i + 1 < way.size(); ++i) {

@@ -1,4 +1,5 @@
-// What pads and pockets extrude: the caller's profile as polyhedral faces, or what it leaves free in its plane.
+// Prepares what pads and pockets extrude: the caller's profile as polyhedral faces, or what it leaves free in its
+// plane.
 
 #include <algorithm>
 #include <cmath>
@@ -21,8 +22,8 @@
 
 using Ext = ZEOQDPolyPadPocketTopExt;
 
-// A profile may leave its plane by the tolerance. One that is narrower than that would be a line, but for the first
-// try.
+// A profile may leave its plane by the tolerance. The resolution is tried first: a profile that is narrower than the
+// tolerance would otherwise count as a line.
 static bool FindPlane(const ZEOBody& profile, const ZEOTolerance& lengths, double tolerance, ZEOMathPlane& plane) {
   return ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(nullptr, profile, lengths.GetResolution(), plane) ||
          ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(nullptr, profile, tolerance, plane);
@@ -51,11 +52,12 @@ HRESULT Ext::PrepareOperands(ZEOQDPolyWorkingObjects& working, Operands& operand
     replaceProfile(ComputeComplement(working, *operands.profile, journal));
   }
   if (!operands.body || !operands.profile) return E_FAIL;
-  // Beside the body the answer is 1, and the extrusion meets nothing.
+  // For a profile beside the body, GetRange returns 1, and the extrusion meets nothing.
   const ZEOQDPolyReach reach(*operands.profile, options.direction);
   const double margin = _Tolerance.LargeResolutionForLengthTest();
   if (reach.GetRange(_VolumeBody, margin, operands.before, operands.behind) < 0) return E_FAIL;
-  // So far that the diagonals of the sides leave the matter beside its corners.
+  // The extrusion is longer than necessary, so that the diagonals of its sides don't leave the matter exactly at
+  // corners.
   operands.before -= 0.1 * std::abs(operands.before);
   operands.behind += 0.1 * std::abs(operands.behind);
   return S_OK;
@@ -78,7 +80,7 @@ ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVX
     return nullptr;
   }
   if (wires.GetNbDomains() > 1) return FillOutlines(working, wires, journal);
-  // A single one bounds a sheet of its own, and needs no plane.
+  // A single wire bounds its own sheet, and needs no plane.
   ZEOQDPolySubOperator fill(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyFillWireTopOper(&_PolyFactory, topData, &wires);
   });
@@ -87,7 +89,7 @@ ZEOBody* Ext::FillWires(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVX
   return working.Add(fill.TakeResult());
 }
 
-// Several of them, in one plane: those in others bound holes.
+// Fills several wires, which must lie in one plane. Wires inside others bound holes.
 ZEOBody* Ext::FillOutlines(ZEOQDPolyWorkingObjects& working, ZEOBody& wires, ZEOKVXJournalList& journal) {
   ZEOMathPlane plane;
   if (!FindPlane(wires, _Tolerance, _Tolerance.GetResolution(), plane)) {
@@ -145,7 +147,7 @@ ZEOBody* Ext::ComputeComplement(ZEOQDPolyWorkingObjects& working, ZEOBody& profi
   return complement;
 }
 
-// It covers the body, seen along the normal, and the origin of the plane.
+// Creates a rectangle that covers the body, seen along the normal, and the origin of the plane.
 ZEOBody* Ext::MakeRectangle(ZEOQDPolyWorkingObjects& working, const ZEOMathPlane& plane) {
   ZEOMathBox box;
   ZEOListValZEOMathPoint corners;

@@ -43,8 +43,8 @@ void Ext::ForgetIntermediate() {
   _Held.RemoveAll();
 }
 
-// With one limit at matter, and none on that side, there may be some on the other one. With two such limits the
-// extrusion would be the same.
+// If only one limit ends at matter, and there is none on that side, there may be some on the other side. With two such
+// limits, the extrusion would be the same.
 HRESULT Ext::Compute(ZEOQDPolyWorkingObjects& working, ZEOBody*& result) {
   Operands operands;
   if (PrepareOperands(working, operands) < 0 || SetProgressionValue(10.0) < 0) return E_FAIL;
@@ -64,13 +64,13 @@ ZEOTopData Ext::MakeReportingTopData() const {
 }
 
 HRESULT Ext::RunStep(ZEOQDPolySubOperatorBase& step, double start, double end) {
-  // A second attempt has the second half of the progress.
+  // A second attempt gets the second half of the progress.
   const double first = _DirectionReversed ? 55.0 : 10.0, span = options.mayReverse ? 0.45 : 0.9;
   return RunSubOperator(step, first + span * start, first + span * end);
 }
 
-// 1 when there is no matter where the extrusion could end; the error tells why. A pocket may take the whole body: then
-// there is no result.
+// Returns 1 if there is no matter where the extrusion could end; the error says why. A pocket may remove the whole
+// body: then there is no result.
 HRESULT Ext::Attempt(const Operands& operands, ZEOBody*& result) {
   ZEOQDPolyWorkingObjects working;
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
@@ -122,7 +122,8 @@ HRESULT Ext::Extrude(ZEOQDPolyWorkingObjects& working, const Operands& operands,
       offsets[end] = sense * ((limit.upTo > 0) != _DirectionReversed ? operands.behind : operands.before);
     }
   }
-  // So far that the diagonals of the sides leave the matter beside its corners.
+  // The extrusion is longer than necessary, so that the diagonals of its sides don't leave the matter exactly at
+  // corners.
   const double more = 0.1 * (offsets[1] - offsets[0]);
   if (options.limits[0].IsAlongAxis()) offsets[0] -= more;
   if (options.limits[1].IsAlongAxis()) offsets[1] += more;
@@ -143,7 +144,7 @@ HRESULT Ext::Extrude(ZEOQDPolyWorkingObjects& working, const Operands& operands,
   return S_OK;
 }
 
-// Of all points on the border any would do; this one doesn't depend on the order of the edges.
+// Any point on the border would do. This choice doesn't depend on the order of the edges.
 static bool IsBefore(const ZEOMathPoint& a, const ZEOMathPoint& b) {
   return std::tuple(a.GetX(), a.GetY(), a.GetZ()) < std::tuple(b.GetX(), b.GetY(), b.GetZ());
 }
@@ -183,7 +184,7 @@ void Ext::ExplainExtrusion(const ZEOBody& profile, const ZEOKVXJournalList& jour
     for (const ZEOCell* face : volume->GetCells(2)) {
       if (const int domain = domainOfFace.Get(face)) {
         extruded.domainOfVolume.Insert(volume, domain);
-      } else {  // It comes from a target. Where both limits have one, nobody asks which.
+      } else {  // it comes from a target; if both limits have one, it doesn't matter which
         extruded.endFaces[options.limits[0].target ? 0 : 1].Insert(face);
       }
     }
@@ -211,7 +212,7 @@ HRESULT Ext::Divide(ZEOQDPolyWorkingObjects& working, const Operands& operands,
   return S_OK;
 }
 
-// By what they come from. Pieces of the profile alone touch the body when they hang together with pieces of it.
+// Sorts pieces by their sources. Pieces of the profile alone touch the body if they are connected with pieces of it.
 void Ext::SortPieces(const Operands& operands, const ZEOQDPolyExtrudedProfile& extruded, Division& division) const {
   ZEOSetOfPtr ofBody, ofProfile;
   for (const ZEOBody* body : {&_VolumeBody, operands.body}) {
@@ -255,7 +256,7 @@ Ext::Choice Ext::SelectVolumes(const ZEOQDPolyExtrudedProfile& extruded, const D
 
   _ResultInvariant = isPad ? division.touching.empty() && division.apart.empty() : division.common.empty();
   if (isPad) {
-    // What ends beyond the body has found no matter to end at.
+    // Pieces that end beyond the body have found no matter to end at.
     for (const Selection::Piece& piece : division.apart) {
       if (!selection.ReachesOpenEnd(*piece.volume)) kept.Append(piece.volume);
     }
@@ -331,7 +332,7 @@ HRESULT Ext::Combine(const ZEOKVXJournalList& intermediateJournal, ZEOBody*& res
   return S_OK;
 }
 
-// The pieces themselves, which stay apart where they touch.
+// Returns a body of the pieces themselves, which stay separate where they touch.
 ZEOBody* Ext::Assemble(const ZEOVolumePartitionBodyToolKit& kit, const ZEOQDPolyExtrudedProfile& extruded,
                        const Division& division, const ZEOListPtrZEOCell& chosen,
                        const ZEOKVXJournalList& intermediateJournal) {
@@ -354,7 +355,7 @@ ZEOBody* Ext::Assemble(const ZEOVolumePartitionBodyToolKit& kit, const ZEOQDPoly
   return result;
 }
 
-// The journal of the intermediate body tells of its own faces.
+// Leaves out faces of the intermediate body, which has its own journal.
 void Ext::ReportAssembly(const ZEOBody& result, const ZEOQDPolyExtrudedProfile& extruded, const Division& division,
                          const ZEOListPtrZEOFace& lostFaces, ZEOKVXJournalList& journal) const {
   const auto getSources = [&](ZEOCell& face) {

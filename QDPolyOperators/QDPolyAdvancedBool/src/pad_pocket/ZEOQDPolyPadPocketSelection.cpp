@@ -12,7 +12,7 @@
 
 using Selection = ZEOQDPolyPadPocketSelection;
 
-// The pieces of each extruded volume are chosen for themselves.
+// Selects the pieces of each extruded volume separately.
 void Selection::Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept, ZEOListPtrZEOCell& rejected) const {
   std::vector<std::vector<Piece>> groups;
   ZEOMapOfPtrToInt groupOf;
@@ -52,7 +52,7 @@ void Selection::SelectUpToNext(const std::vector<Piece>& pieces, ZEOListPtrZEOCe
   for (const Extent& extent : extents) (extent.isSelected ? kept : rejected).Append(extent.volumes);
 }
 
-// The matter of solids that touch is one, and so is that of volumes with a common wall.
+// Solids that touch are one piece of matter, and so are volumes with a common wall.
 std::vector<ZEOListPtrZEOCell> Selection::FindLumps(const std::vector<Piece>& pieces) {
   ZEODisjointSets sets(static_cast<int>(pieces.size()));
   ZEOMapOfPtrToInt pieceOfFace;
@@ -100,7 +100,7 @@ Selection::FaceKind Selection::GetKind(ZEOCell& face) const {
 }
 
 // The line runs along a side edge of the extrusion, so a piece begins and ends on it with vertices of the faces that
-// close it. A piece that doesn't reach the line counts where it comes nearest to it.
+// close it. If a piece doesn't reach the line, its points nearest to the line count.
 std::optional<Selection::Extent> Selection::GetExtent(const ZEOListPtrZEOCell& volumes, const ZEOMathLine& line) const {
   Extent extent{volumes, std::numeric_limits<double>::infinity(), -std::numeric_limits<double>::infinity(), false};
   const double resolution = _Tolerance.GetResolution();
@@ -143,8 +143,8 @@ void Selection::SelectUpToNext(std::vector<Extent>& extents) const {
   }
 }
 
-// The pieces come in the order in which the limit meets them. Where the other limit ends the extrusion, the pieces
-// from there on are in, too.
+// The pieces are in the order in which the limit meets them. If the other limit ends the extrusion, the pieces from
+// there on are selected, too.
 void Selection::SelectUpToNext(std::vector<Extent>& extents, int limit) const {
   const Limit& other = _Limits[1 - limit];
   bool isEndToCome = std::ranges::any_of(extents, &Extent::hasEnd);
@@ -164,7 +164,7 @@ void Selection::SelectUpToNext(std::vector<Extent>& extents, int limit) const {
   }
 }
 
-// The first one, and those beside it that nothing hides from where the search starts.
+// Selects the first piece, and those beside it that nothing hides from the start of the search.
 void Selection::SelectFirstOnes(std::span<Extent> extents, ZEOListPtrZEOCell Extent::*facesAhead) const {
   extents[0].isSelected = true;
   if (extents.size() == 1) return;

@@ -12,28 +12,29 @@
 class ZEOKVXJournalList;
 class ZEOTolerance;
 
-// A profile that was extruded: what its faces and volumes come from.
+// An extruded profile, with the origins of its faces and volumes.
 struct ZEOQDPolyExtrudedProfile {
   ZEOBody* body = nullptr;
   ZEOSetOfPtr sideFaces;
   ZEOSetOfPtr endFaces[2];                    // at the limits
   ZEOMapOfPtrToInt domainOfVolume;            // of the profile, from 1
-  std::vector<ZEOMathPoint> referencePoints;  // One for each domain, on its border.
+  std::vector<ZEOMathPoint> referencePoints;  // one for each domain, on its border
 
   bool HasFace(const void* face) const {
     return sideFaces.Contains(face) || endFaces[0].Contains(face) || endFaces[1].Contains(face);
   }
 };
 
-// The body and the extruded profile divide each other into pieces. Chooses those that the limits ask for.
+// Selects the pieces within the limits, after the body and the extruded profile have divided each other.
 class ZEOQDPolyPadPocketSelection {
  public:
   struct Limit {
-    // Along the axis: 1 in its direction, -1 against it, 0 for a limit that doesn't end at the next matter.
+    // Direction of the search along the axis: 1 with it, -1 against it, 0 for a limit that doesn't end at the next
+    // matter.
     int next = 0;
-    // Pieces that reach this end of the extrusion are left out: it lies beyond the matter.
+    // Leaves out pieces that reach this end of the extrusion, as it lies beyond the matter.
     bool isOpen = false;
-    // The search for the next matter starts there in place of the profile.
+    // The search for the next matter starts there instead of at the profile.
     std::optional<ZEOMathVector> reference;
   };
   struct Piece {
@@ -41,27 +42,27 @@ class ZEOQDPolyPadPocketSelection {
     const ZEOCell* source;  // the volume of the extruded profile in which it lies
   };
 
-  // The journal tells of the division.
+  // The journal is that of the division.
   ZEOQDPolyPadPocketSelection(const ZEOQDPolyExtrudedProfile& extruded, const ZEOKVXJournalList& journal,
                               const std::array<Limit, 2>& limits, const ZEOMathDirection& axis,
                               const ZEOTolerance& tolerance)
       : _Extruded(extruded), _Journal(journal), _Limits(limits), _Axis(axis), _Tolerance(tolerance) {}
 
   void Select(const std::vector<Piece>& pieces, ZEOListPtrZEOCell& kept, ZEOListPtrZEOCell& rejected) const;
-  // The cell itself is among them: one that lies whole in the other operand stays the same, and the journal names only
-  // what it came to lie in.
+  // Includes the cell itself: if it lies entirely in the other operand it isn't changed, and the journal only names the
+  // cells in which it lies now.
   static ZEOListPtrZEOGeometry GetSources(const ZEOKVXJournalList& journal, ZEOCell& cell);
   bool ReachesOpenEnd(const ZEOCell& volume) const;
-  // Nothing cuts it through.
+  // Returns whether nothing cuts the volume off between the ends of the extrusion.
   bool ReachesBothEnds(const ZEOCell& volume) const;
 
  private:
-  // From where to where pieces that hang together reach on the axis.
+  // The range that connected pieces cover on the axis.
   struct Extent {
     ZEOListPtrZEOCell volumes;
     double low, high;
-    bool hasEnd;  // It has a face of an end of the extrusion.
-    // Faces that reach before and behind the start of the search. Those at the start are in both.
+    bool hasEnd;  // has a face of an end of the extrusion
+    // Faces that reach before the start of the search, and faces that reach behind it. Faces at the start are in both.
     ZEOListPtrZEOCell before = {}, behind = {};
     bool isSelected = false;
   };

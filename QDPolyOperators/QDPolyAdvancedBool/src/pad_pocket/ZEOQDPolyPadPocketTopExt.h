@@ -12,8 +12,8 @@
 class ZEOMathPlane;
 class ZEOVolumePartitionBodyToolKit;
 
-// Extrudes the profile through the body where a limit ends at matter, lets both divide each other, chooses the pieces
-// that the limits ask for, and combines these with the body.
+// Extrudes the profile, through the whole body where a limit ends at matter. The body and the extruded profile then
+// divide each other. The pieces within the limits are selected, and combined with the body.
 class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPadPocketTopExt, "PolyPadPocket")
   static constexpr short DefaultLevel = 11099;
@@ -24,7 +24,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
     int upTo = Offset;
     double offset = 0.0;
     bool isReferenceForNext = false;
-    ZEOBody* target = nullptr;  // if and only if it is the limit
+    ZEOBody* target = nullptr;  // set if and only if it is the limit
 
     bool IsAlongAxis() const { return upTo != Offset && upTo != Target; }
     bool IsNext() const { return upTo == Next || upTo == -Next; }
@@ -64,30 +64,30 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 
  private:
-  // What both attempts start from. The journals tell how it came from the caller's bodies.
+  // The bodies from which both attempts start. The journals describe how they were made from the caller's bodies.
   struct Operands {
     ZEOBody* body = nullptr;
     ZEOBody* profile = nullptr;
     ZEORef<ZEOKVXJournalList> bodyJournal, profileJournal;
-    std::vector<const ZEOBody*> workingProfiles;  // made on the way to the profile, it included
+    std::vector<const ZEOBody*> workingProfiles;  // made on the way to the profile, including it
     double before = 0.0, behind = 0.0;            // the offsets at which the profile has passed the body
   };
-  // The body and the extruded profile as pieces that touch.
+  // The body and the extruded profile, as pieces that touch.
   struct Division {
     ZEOBody* body = nullptr;
     ZEORef<ZEOKVXJournalList> journal;
     ZEOListPtrZEOCell ofBodyOnly;
-    std::vector<ZEOQDPolyPadPocketSelection::Piece> common, touching, apart;  // The last two are of the profile only.
+    std::vector<ZEOQDPolyPadPocketSelection::Piece> common, touching, apart;  // the last two belong to the profile only
   };
 
   struct Choice {
     ZEOListPtrZEOCell kept, rejected;
-    bool isUncut = false;  // Nothing is kept, for the extrusion passes the body from end to end.
+    bool isUncut = false;  // nothing is kept, as the extrusion passes the body from end to end
   };
 
   ZEOMathDirection GetWorkingDirection() const { return _DirectionReversed ? -options.direction : options.direction; }
   ZEOTopData MakeReportingTopData() const;
-  // Over that share of the attempt.
+  // `start` and `end` are percentages of the attempt.
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end);
   void ForgetIntermediate();
   HRESULT Compute(ZEOQDPolyWorkingObjects& working, ZEOBody*& result);
@@ -125,7 +125,7 @@ class ZEOQDPolyPadPocketTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _VolumeBody;
   ZEOBody& _ProfileBody;
 
-  // Of the last run.
+  // The state after the last run.
   ZEOQDPolyWorkingObjects _Held;  // the intermediate body until the caller takes it
   ZEOBody* _IntermediateResult = nullptr;
   bool _DirectionReversed = false;

@@ -46,7 +46,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Length("_OffsetVal[1]", end.offset);
   record.Long("_UpToMode[0]", start.upTo);
   record.Long("_UpToMode[1]", end.upTo);
-  // The factory takes a single target for that of the start.
+  // The factory assigns a single target to the start.
   if (record.IsReading() && start.upTo != Limit::Target) std::swap(start.target, end.target);
   for (const Limit& limit : options.limits) {
     record.Require(limit.upTo >= -Limit::Last && limit.upTo <= Limit::Target);
@@ -244,7 +244,7 @@ using Oper = ZEOQDPolyPadPocketTopOper;
 void Ext::SetLimit(int rank, const Limit& limit) {
   if (rank == 0 || rank == 1) options.limits[rank] = limit;
 }
-// A target stays the limit.
+// If there is a target, it stays the limit.
 void Ext::SetOffset(int rank, double offset, bool isReferenceForNext) {
   if (rank != 0 && rank != 1) return;
   ZEOBody* const target = options.limits[rank].target;

@@ -28,7 +28,7 @@ const ZEOQDPolyDividingCells::Cell* ZEOQDPolyDividingCells::Find(const ZEOGeomet
 
 namespace {
 
-// Null for a face that isn't on a plane.
+// Returns a null vector if the face isn't on a plane.
 ZEOMathVector GetNormalOfPlane(const ZEOQDPolyDividingCells::Cell& face) {
   short ofFace = 1;
   const auto* plane = ZEOKVXCast<ZEOPlane>(face.cell->GetGeometry(&ofFace));

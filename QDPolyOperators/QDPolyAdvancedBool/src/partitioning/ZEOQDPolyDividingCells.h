@@ -8,8 +8,8 @@
 #include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
-// The edges of the wires and the faces of the shells, those of volumes too, that divide a body: from there, new edges
-// and faces come.
+// The edges of wires and the faces of shells, including those of volumes, that divide a body. New edges and faces of
+// the result come from these.
 class ZEOQDPolyDividingCells {
  public:
   struct Cell {
@@ -21,11 +21,11 @@ class ZEOQDPolyDividingCells {
   // The configuration may be null.
   ZEOQDPolyDividingCells(const ZEOListPtrZEOBody& bodies, ZEOSoftwareConfiguration* configuration);
 
-  // Null for other cells.
+  // Returns null for other cells.
   const Cell* Find(const ZEOGeometry* cell) const;
-  // The oriented normal of the face's body near the point, of any length.
+  // Returns the oriented normal of the face's body near the point. It may have any length.
   ZEOMathVector GetNormal(const Cell& face, const ZEOMathPoint& point);
-  // The same for points inside the face, from its own triangles alone.
+  // Returns the normal at a point inside the face, from the face's own triangles only.
   ZEOMathVector GetNormalInside(const Cell& face, const ZEOMathPoint& point);
 
  private:
@@ -35,5 +35,5 @@ class ZEOQDPolyDividingCells {
   ZEORef<ZEOSoftwareConfiguration> _Configuration;
   std::vector<Cell> _Cells;
   ZEOMapOfPtrToInt _NumberOfCell;                 // from 1
-  std::vector<Sides> _SidesOfBody, _SidesOfCell;  // once asked for
+  std::vector<Sides> _SidesOfBody, _SidesOfCell;  // created when first needed
 };

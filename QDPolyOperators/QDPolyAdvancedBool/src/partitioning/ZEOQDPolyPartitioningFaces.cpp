@@ -1,4 +1,4 @@
-// Where faces come from that a partitioning has divided.
+// Finds out where the faces come from that a partitioning has divided.
 
 #include <algorithm>
 #include <array>
@@ -18,7 +18,7 @@ namespace {
 
 using DividingCell = ZEOQDPolyDividingCells::Cell;
 
-// The way of a polyline where it is nearest to a place.
+// Returns the direction of a polyline where it is nearest to a point.
 ZEOMathVector GetDirectionAt(const ZEOMathPoint& place, const ZEOListValZEOMathPoint& points) {
   double nearest = ZEOMathInfinite;
   ZEOMathVector direction;
@@ -31,8 +31,8 @@ ZEOMathVector GetDirectionAt(const ZEOMathPoint& place, const ZEOListValZEOMathP
   return direction;
 }
 
-// On which side of a dividing body a face lies that has an edge from there. The edge runs around the face, which lies
-// on its left; `ofFace` is the face's orientation in its shell.
+// Returns the side of a dividing body on which a face lies that has an edge from this body. The edge runs around the
+// face, which lies to its left. `ofFace` is the face's orientation in its shell.
 int GetSide(ZEOQDPolyDividingCells& dividing, const DividingCell& origin, const ZEOFace& face, short ofFace,
             ZEOEdge& edge, short orientation) {
   const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong({&edge}, {orientation});
@@ -48,31 +48,32 @@ int GetSide(ZEOQDPolyDividingCells& dividing, const DividingCell& origin, const 
   return (normal ^ way) * dividing.GetNormal(origin, place) > 0 ? 1 : -1;
 }
 
-// The pieces of faces, and what these were before they fell into pieces: one body after the other divides them. Parts
-// count from 0, pieces first.
+// The pieces of faces, and the larger parts from which they were divided, as one body after the other divides them.
+// Parts are numbered from 0, pieces first.
 class DividedFaces {
  public:
   explicit DividedFaces(std::size_t nbPieces) : _Parts(nbPieces) {}
 
-  // Between two pieces runs an edge of that body, the first one that has it. The first piece lies on that side.
+  // Adds an edge between two pieces. `body` is the first body from which the edge comes, and the first piece lies on
+  // this side of it.
   void AddCut(int body, int first, int second, int side) { _Cuts.push_back({body, {first, second}, side}); }
 
-  // From the last body to the first one, puts together again what it parted.
+  // Joins the parts that the bodies have separated, from the last body to the first one.
   void Join() {
     std::ranges::stable_sort(_Cuts, std::ranges::greater(), &Cut::body);
-    std::size_t nbParts = 0;  // when the body is all that still divides them
+    std::size_t nbParts = 0;  // number of parts before the cuts of this body are joined
     for (std::size_t k = 0; k < _Cuts.size(); ++k) {
       const auto& [body, pieces, side] = _Cuts[k];
       if (k == 0 || body != _Cuts[k - 1].body) nbParts = _Parts.size();
       const int first = GetPart(pieces[0], nbParts), second = GetPart(pieces[1], nbParts);
-      if (first == second) continue;  // The body ends inside.
+      if (first == second) continue;  // the body ends inside the face
       SetSide(first, body, side);
       SetSide(second, body, -side);
       JoinParts(first, second);
     }
   }
 
-  // Calls back for each body that parted the piece from others, from the last one to the first.
+  // Calls `call` for each body that separated the piece from others, from the last body to the first one.
   template <class Call>
   void VisitBodies(int piece, Call call) const {
     for (int part = piece; part >= 0; part = _Parts[part].whole) {
@@ -88,10 +89,10 @@ class DividedFaces {
   };
   struct Part {
     int whole = -1;          // the part from which it comes
-    int body = 0, side = 0;  // what parted it from the rest of that; 0 when nothing did
+    int body = 0, side = 0;  // what separated it from the rest of `whole`; 0 for nothing
   };
 
-  // The largest one of the first parts that has the piece.
+  // Returns the largest of the first `nbParts` parts that contains the piece.
   int GetPart(int piece, std::size_t nbParts) const {
     int part = piece;
     while (_Parts[part].whole >= 0 && _Parts[part].whole < static_cast<int>(nbParts)) part = _Parts[part].whole;

@@ -23,7 +23,7 @@ void Ext::Clear() {
 
 void Ext::ManageVersioning() {
   ZEOQDPolyWrappingOperTopExt::ManageVersioning();
-  _PolyVolumeMode = 1;  // The splitter cuts volumes, at all levels.
+  _PolyVolumeMode = 1;  // the splitter cuts volumes, at all levels
   _UsesOwnBodies = CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyPartitioning_DOCOByNarySplitter,
                                         ZEOQDPolyVariables::ZEOQDPolyPartitioning_NarySplit);
 }
@@ -53,7 +53,7 @@ int Ext::GetDimensionOfCells() const {
   return isSame && dimension >= ofBody - 1 ? dimension : -1;
 }
 
-// Surfaces divide volumes and faces, wires faces only.
+// Surfaces can divide volumes and faces, wires only faces.
 bool Ext::CanDivide(int dimensionOfCells) const {
   return std::ranges::all_of(_DividingBodies, [&](const ZEOBody* body) {
     return body->GetDimension() == 2 || (body->GetDimension() == 1 && dimensionOfCells == 2);
@@ -107,7 +107,7 @@ HRESULT Ext::RunNarySplit(bool dividesFaces) {
   return BuildResult(*polyResult, dividesFaces);
 }
 
-// Null without failure for an infinite body that misses the other one.
+// `polyBody` is null without a failure if an infinite body misses the other one.
 HRESULT Ext::PrepareDividingBody(ZEOBody& body, ZEOPolyBody*& polyBody) {
   ZEOQDPolyOperBodyJournal* journal = nullptr;
   if (ZEOTopTools::IsAKVXPolyhedralTopology(&body)) {
@@ -123,7 +123,7 @@ HRESULT Ext::PrepareDividingBody(ZEOBody& body, ZEOPolyBody*& polyBody) {
   return polyBody ? S_OK : E_FAIL;
 }
 
-// Which cells are cut by which bodies; without any, each by all.
+// Sets which bodies cut which cells. If nothing is set, all bodies cut each cell.
 void Ext::AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrToInt& numbers) const {
   const auto& cells = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
   const auto add = [&](const ZEOCell& cell, const ZEOListPtrZEOBody& bodies) {
@@ -141,7 +141,8 @@ void Ext::AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrT
   for (const ZEOCell* cell : GetCellsWithCommonBodies()) add(*cell, _DividingBodies);
 }
 
-// Those that the caller names. When he only gives some volumes bodies of their own, the common ones divide the others.
+// Returns the cells that the caller has named. If only some volumes have their own bodies, the common bodies divide the
+// others.
 ZEOListPtrZEOCell Ext::GetCellsWithCommonBodies() const {
   if (options.cellsToDivide.Size() > 0 || !_UsesOwnBodies || options.cellsWithOwnBodies.empty()) {
     return options.cellsToDivide;
@@ -198,9 +199,9 @@ void Ext::ComputeResultVolumesFiliation(ZEOBody& result, ZEOKVXJournalList& jour
         AddFiliation(*journaling.GetImageVolumePartitioningInfo(i, source, faces, numbers, sides, nullptr));
     filiation.sourceCell = source;
 
-    // A face that comes from one body tells its side better than one on which several lie.
+    // A face that comes from a single body determines its side better than one on which several bodies lie.
     ZEOMapOfIntToInt positions;
-    std::vector<int> nbBodiesOnFace;  // by position: of the faces that tell the side
+    std::vector<int> nbBodiesOnFace;  // by position: number of bodies on the face that determined the side
     for (int first = 1, next; first <= faces.Size(); first = next) {
       for (next = first + 1; next <= faces.Size() && faces[next] == faces[first];) ++next;
       const int nbBodies = next - first;

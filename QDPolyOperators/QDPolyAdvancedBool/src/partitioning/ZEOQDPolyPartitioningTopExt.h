@@ -15,13 +15,13 @@ class ZEOQDPolyPartitioningTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPartitioningTopExt, "PolyPartitioning")
   static constexpr short DefaultLevel = 9899;
 
-  // A volume with dividing bodies of its own.
+  // A volume with its own dividing bodies.
   struct ZEOQDPolyCellToDivide {
     ZEOCell* cell;
     ZEOListPtrZEOBody dividingBodies;
   };
   struct Options {
-    ZEOListPtrZEOCell cellsToDivide;  // without any: all
+    ZEOListPtrZEOCell cellsToDivide;  // all if empty
     std::vector<ZEOQDPolyCellToDivide> cellsWithOwnBodies;
     bool wantsFiliation = false;
     ZEODynExtrapolationMode extrapolationMode = ZEODynNoExtrapolation;
@@ -50,10 +50,10 @@ class ZEOQDPolyPartitioningTopExt : public ZEOQDPolyWrappingOperTopExt {
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 
  private:
-  // -1 when the cells or bodies don't fit together.
+  // Returns -1 if the cells have different dimensions, or don't fit the body.
   int GetDimensionOfCells() const;
   bool CanDivide(int dimensionOfCells) const;
-  // Those of the factory, then those of single cells, each once.
+  // Returns the bodies that were given to the factory, then those of single cells, each once.
   ZEOListPtrZEOBody GetAllDividingBodies() const;
 
   HRESULT RunNarySplit(bool dividesFaces);
@@ -66,7 +66,7 @@ class ZEOQDPolyPartitioningTopExt : public ZEOQDPolyWrappingOperTopExt {
   void ComputeResultFacesFiliation(const ZEOBody& result, const ZEOKVXJournalList& journal);
   void FindDividingBodiesOfFaces(const ZEOBody& result, const ZEOKVXJournalList& journal);
 
-  // How many cells lie on the positive, on the negative and on an unknown side of a dividing body.
+  // The number of cells on the positive, on the negative and on an unknown side of a dividing body.
   using SideCounts = std::array<int, 3>;
   std::vector<SideCounts> CountSides() const;
 
@@ -74,7 +74,7 @@ class ZEOQDPolyPartitioningTopExt : public ZEOQDPolyWrappingOperTopExt {
   const ZEOListPtrZEOBody _DividingBodies;
   unsigned char _UsesOwnBodies = 0;
 
-  // Of the last run.
+  // The results of the last run.
   std::deque<ZEOQDPolyPartitioningCellFiliation> _Filiations;
   ZEOMapOfPtrToPtr _FiliationOfCell;
 };

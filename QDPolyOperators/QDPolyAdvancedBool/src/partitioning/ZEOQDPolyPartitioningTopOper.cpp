@@ -42,7 +42,7 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
 
 namespace {
 
-// What a record holds besides the inputs: to which options these belong.
+// The fields of a record beside its inputs. They tell to which options the inputs belong.
 struct Fields {
   Ext::Options options;  // without cells
   int nbDividingBodies;
@@ -137,7 +137,7 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   }
 }
 
-// The bodies of single cells count only where there are no others.
+// The bodies of single cells only count if there are no others.
 std::vector<Ext::SideCounts> Ext::CountSides() const {
   const ZEOListPtrZEOBody bodies = _DividingBodies.Size() > 0 ? _DividingBodies : GetAllDividingBodies();
   ZEOMapOfPtrToInt numbers;
@@ -230,7 +230,7 @@ void Oper::SetProjectionMode(unsigned char on) { GetExtension().options.projects
 
 namespace {
 
-// All have one dimension, at most the highest; all are straight when they are not polyhedral.
+// Returns whether all bodies have the same dimension, at most `highest`, and are polyhedral or straight.
 bool AreDividingBodies(const ZEOListPtrZEOBody& bodies, int highest, ZEOSoftwareConfiguration* configuration) {
   return std::ranges::all_of(bodies, [&](const ZEOBody* body) {
     return body && body->GetDimension() <= highest && body->IsHomogeneous(bodies[1]->GetDimension()) &&

@@ -83,15 +83,16 @@ int Journaling::ZEOQDPolyVolumeFaceFiliation::GetOtherVolume(int volume) const {
 
 namespace {
 
-// The cells from which a cell comes: itself when the journal names none.
+// Returns the cells from which a cell comes, or the cell itself if the journal names none.
 ZEOListPtrZEOGeometry GetOrigins(const ZEOKVXJournalList& journal, const ZEOCell& cell) {
   return journal.GetFirsts(cell, ZEOKVXJournal::ItselfWithoutOrigin);
 }
 
 }  // namespace
 
-// The journal may tell it of a volume. Else the skin does: a face comes from a face of the same volume. Volumes that
-// have no such face lie next to others: behind a face that is new they come from the same volume as their neighbour.
+// Finds the source of each volume. The journal may name it. Otherwise the skin determines it, as a face comes from a
+// face of the same volume. Volumes without such a face lie next to others: behind a new face, they come from the same
+// volume as their neighbour.
 void Journaling::ComputeImageVolumesFiliation() {
   _Followed.clear();
   FollowVolumes();
@@ -137,8 +138,8 @@ void Journaling::FollowNeighbours() {
   }
 }
 
-// The source of the volume behind a face of a volume that has this one. 0 when the face comes from faces that
-// contradict each other: another neighbour may know more.
+// Returns the source of the volume behind a face, given the source of the volume in front of it. Returns 0 if the face
+// comes from faces that contradict each other: another neighbour may determine the source.
 int Journaling::FindSourceOfNeighbour(const ZEOQDPolyVolumeFaceFiliation& face, int source) const {
   int found = 0;
   for (const ZEOGeometry* geometry : GetOrigins(_Journal, *face.face)) {
@@ -156,8 +157,9 @@ int Journaling::FindSourceOfNeighbour(const ZEOQDPolyVolumeFaceFiliation& face, 
 
 namespace {
 
-// Whether the normal of a face runs as the oriented normals do of the body from which it comes: 1 or -1. Where both
-// stand square to each other, nobody can tell, and the faces count as turned alike.
+// Returns whether the normal of a face points in the direction of the oriented normals of the body from which it comes
+// (1) or against it (-1). If both are perpendicular, this can't be determined, and the faces count as having the same
+// orientation.
 int ComputeRelativeOrientation(ZEOQDPolyDividingCells& dividing, const ZEOQDPolyDividingCells::Cell& origin,
                                const ZEOFace& face) {
   constexpr double HalfDegree = std::numbers::pi / 360;

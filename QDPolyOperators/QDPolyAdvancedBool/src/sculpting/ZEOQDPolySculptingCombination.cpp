@@ -1,5 +1,5 @@
-// Sculpting: the result from the volumes of both sides, where the skins alone give none. ZEOQDPolySculptingResult.cpp
-// tells when that is.
+// Sculpting: makes the result from the volumes of both sides if the skins alone give none. ZEOQDPolySculptingResult.cpp
+// explains when that is.
 
 #include <algorithm>
 #include <vector>
@@ -19,11 +19,11 @@
 
 using Ext = ZEOQDPolySculptingTopExt;
 
-// There is a result without the seam, too: the volumes of both sides tell it.
+// Makes the result without the seam, from the volumes of both sides.
 HRESULT Ext::CombineVolumes() {
   const bool isUnchanged = !_Sides[Cut].volume && !_Sides[Fill].volume;
   if (isUnchanged && !_LiesOnSkin) return FailToChange();
-  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // The new skin is not in the result.
+  _RunJournal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));  // the new skin isn't in the result
   _IsCombined = true;
   if (isUnchanged) {
     _SculptedBody = _Working.Add(_PolyFactory.CreateBody());
@@ -35,7 +35,7 @@ HRESULT Ext::CombineVolumes() {
   return _SculptedBody ? S_OK : E_FAIL;
 }
 
-// The tools don't reach the body, or none of them has walls to it.
+// Fails because the tools don't reach the body, or because none of them has connecting bodies.
 HRESULT Ext::FailToChange() {
   const auto hasWalls = [](const BodyToSew& sewn) { return sewn.connecting[Cut] || sewn.connecting[Fill]; };
   const bool isApart = _Inputs.bodiesToSew.empty() || std::ranges::any_of(_Inputs.bodiesToSew, hasWalls);
@@ -47,7 +47,7 @@ HRESULT Ext::FailToChange() {
   return E_FAIL;
 }
 
-// What is cut out is taken away from them, and what is filled in is added unless nothing is sewn.
+// Removes what is cut out from the body and, unless nothing is sewn, adds what is filled in.
 ZEOBody* Ext::SculptVolumes() {
   ZEOBody* sculpted = _Inputs.body;
   for (const Side side : {Cut, Fill}) {
@@ -56,7 +56,7 @@ ZEOBody* Ext::SculptVolumes() {
       return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolRemoval : ZEOBoolUnion, sculpted,
                                          _Sides[side].volume);
     });
-    // Volumes that touch stay apart.
+    // Volumes that touch have to stay apart.
     if (combine && side == Cut) combine->ForcePartitioningMode();
     if (combine && side == Fill && HasWalls()) {
       combine->DisableSimplifyMode();
@@ -100,8 +100,8 @@ static bool IsThin(const ZEOFace& face, double resolution) {
   return GetArea(face) <= resolution * length;
 }
 
-// Several layers of one body that became one thin face have been counted once. Where most of the edges around such a
-// face are open, that was wrong.
+// Corrects thin faces. Several layers of one body that became a single thin face have been counted once. That was wrong
+// if more than half of the border of such a face is open.
 static void CloseSlits(std::vector<Ext::SurfacePiece>& pieces, double resolution) {
   ZEOSetOfPtr open;
   const auto passEdges = [&](const Ext::SurfacePiece& piece) {
@@ -120,7 +120,7 @@ static void CloseSlits(std::vector<Ext::SurfacePiece>& pieces, double resolution
       length += edge->GetLength();
       if (open.Contains(edge)) openLength += edge->GetLength();
     }
-    return openLength > 0.5001 * length;  // So less is open with each face that changes.
+    return openLength > 0.5001 * length;  // so that each change reduces the open length
   };
   for (bool isChanged = true; isChanged;) {
     isChanged = false;
@@ -133,8 +133,8 @@ static void CloseSlits(std::vector<Ext::SurfacePiece>& pieces, double resolution
   }
 }
 
-// The volumes lie between the old surface and the new one. What two of them have in common, or a thin volume on both
-// sides, is not part of the new one.
+// The volumes lie between the old surface and the new one. Faces that two volumes share, or that a thin volume has on
+// both sides, aren't part of the new surface.
 std::vector<Ext::SurfacePiece> Ext::ChoosePieces(const ZEOBody& combined, const ZEOKVXJournalList& journal) const {
   std::vector<SurfacePiece> pieces;
   for (const ZEODomain* shell : combined.GetDomains(2)) {
@@ -156,7 +156,8 @@ std::vector<Ext::SurfacePiece> Ext::ChoosePieces(const ZEOBody& combined, const 
   return pieces;
 }
 
-// What a volume has from the old surface lies on it. Where rounding has moved it off, both would stay.
+// Returns whether a face is kept that a volume has from the old surface. Such a face should coincide with the old
+// surface. If rounding has moved it away, both would stay.
 bool Ext::HasFilm(const std::vector<SurfacePiece>& pieces, const ZEOKVXJournalList& journal) const {
   return std::ranges::any_of(pieces, [&](const SurfacePiece& piece) {
     if (!piece.isKept || IsThin(*piece.face, 2 * _Tolerance.GetResolution())) return false;
@@ -169,7 +170,8 @@ bool Ext::HasFilm(const std::vector<SurfacePiece>& pieces, const ZEOKVXJournalLi
   });
 }
 
-// What nearly coincides may become common at one tolerance, and not at another. Null when it never does.
+// Surfaces that nearly coincide may get common faces at one tolerance, but not at another. Returns null if no tolerance
+// works.
 ZEOBody* Ext::SculptSurface() {
   ZEOListPtrZEOBody bodies = {_Inputs.skin, _Sides[Cut].volume, _Sides[Fill].volume};
   bodies.RemoveNulls();
@@ -197,7 +199,7 @@ ZEOBody* Ext::BuildSurface(const std::vector<SurfacePiece>& pieces) {
   return faces.Size() > 0 ? _Working.Add(CreateBodyFromListOfCells(faces)) : nullptr;
 }
 
-// The tools may also end on each other, or outside the result. So the seam is where what is new in it ends.
+// The tools may also end on each other, or outside the result. So the seam is the border of what is new in the result.
 void Ext::TakeScarOfCombination() {
   ZEOQDPolyFullCellInBodyTools::Faces ofVolumes, walls, ofSurfaces, found;
   ZEOQDPolyFullCellInBodyTools(*_SculptedBody, GetSoftwareConfiguration()).GetAllFaces(ofVolumes, walls, ofSurfaces);
@@ -220,8 +222,8 @@ void Ext::TakeScarOfCombination() {
   TakeScar(*seam, false);
 }
 
-// Only without sewing may a cut go across the common face of two volumes. It leaves nothing of that face, or gives it a
-// new end, where nothing else of the body meets it.
+// Fails and returns false if a common face of two volumes was cut, which is only allowed if nothing is sewn. A cut
+// leaves nothing of such a face, or gives it a new end where nothing else of the body meets it.
 bool Ext::KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal) {
   const auto isNewEnd = [&](const ZEOEdge* edge) {
     return std::ranges::count_if(FindSourcesAt(*edge, combined, journal), [&](const ZEOGeometry* source) {
@@ -243,7 +245,8 @@ bool Ext::KeepsWalls(const ZEOBody& combined, const ZEOKVXJournalList& journal) 
   return false;
 }
 
-// What is filled in belongs to the volume on which it lies. On several it would make one of them.
+// What is filled in belongs to the volume on which it lies. If it lies on several volumes, it would merge them: fails
+// and returns false.
 bool Ext::KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
   if (!HasWalls()) return true;
   for (const ZEOCell* volume : combined.GetCells(3)) {
@@ -260,7 +263,7 @@ bool Ext::KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, cons
   return true;
 }
 
-// What is not of the former body comes from one of the volumes.
+// Reports the faces of the combined body. Those that don't come from the former body come from one of the volumes.
 void Ext::ReportCombination(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
   ZEOSetOfPtr used;
   for (ZEOCell* face : combined.GetCells(2)) {

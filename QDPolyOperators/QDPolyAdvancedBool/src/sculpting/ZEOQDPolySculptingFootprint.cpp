@@ -1,4 +1,4 @@
-// Sculpting: how the walls of what is cut out and filled in are to be raised.
+// Sculpting: the options for the walls of what is cut out and filled in.
 
 #include <algorithm>
 #include <cstdio>
@@ -36,7 +36,7 @@ void Ext::SetPrivateFootprintMinimization(const ZEOMathDirection& direction, int
   options.footprintMinLength = minLength ? std::optional(*minLength) : std::nullopt;
 }
 
-// Mode 7 has as much of it on each side as there are angles.
+// In mode 7, the number of angles determines the mode of each side.
 int Ext::GetFootprintMode(Side side) const {
   constexpr int ModeOfAngles[] = {0, 2, 7};
   return options.footprintMode == 7 ? ModeOfAngles[options.sides[side].nbAngles] : options.footprintMode;

@@ -1,4 +1,4 @@
-// Sculpting: what the steps work on, and what they all need.
+// Sculpting: prepares the bodies for the steps, with functions that all steps need.
 
 #include "ZEOQDPolySculptingInputs.h"
 
@@ -30,7 +30,7 @@ void Ext::Clear() {
   _Progress = 2.0;
 }
 
-// That of the tool, else of the first body to sew that has one. Imprints alone are turned as if it was 1.
+// Returns the orientation of the tool, or otherwise of the first body to sew that has one. With imprints only, it is 1.
 short Ext::GetOutwardOrientation() const {
   if (options.tool.orientation != ZEOOrientationUnknown) return options.tool.orientation;
   for (const BodyToSew& sewn : options.bodiesToSew) {
@@ -47,7 +47,7 @@ std::vector<Ext::BodyToSew> Ext::GetGivenBodiesToSew() const {
   return given;
 }
 
-// Exact bodies may do when they are straight.
+// Exact bodies are accepted if they are straight.
 HRESULT Ext::CheckInputs() {
   ZEOListPtrZEOBody bodies;
   for (const MatterBody& matter : options.matterBodies) bodies.Append(matter.body);
@@ -69,8 +69,8 @@ HRESULT Ext::PrepareInputs() {
   return PrepareSkin() < 0 || PrepareImprints() < 0 || PrepareStopper() < 0 ? E_FAIL : S_OK;
 }
 
-// The shells of volumes. Where volumes touch, both have their common face: a cut across it leaves only open pieces. So
-// there, and when nothing is sewn, the skin has only the faces with matter on one side.
+// Takes the shells of volumes as the skin. If volumes touch, both have their common face, and a cut across it only
+// leaves open pieces. In that case, and if nothing is sewn, the skin only has the faces with matter on one side.
 HRESULT Ext::PrepareSkin() {
   _Inputs.isVolumic = _Inputs.body->GetDimension() == 3;
   _Inputs.skin = _Inputs.body;
@@ -90,7 +90,7 @@ HRESULT Ext::PrepareSkin() {
   return S_OK;
 }
 
-// Lumps that touch get common faces as the volumes of one lump have them.
+// Gives common faces to lumps that touch, as the volumes of one lump have them.
 HRESULT Ext::ShareFacesOfLumps() {
   ZEOListPtrZEOBody lumps;
   for (ZEODomain* lump : _Inputs.body->GetDomains(3)) {
@@ -100,7 +100,7 @@ HRESULT Ext::ShareFacesOfLumps() {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ZEOBody* shared = MakeBodiesCompatible(lumps, *journal, true);
   if (!shared) return E_FAIL;
-  if (shared->GetNbDomains() == _Inputs.body->GetNbDomains()) return S_OK;  // They only come near to each other.
+  if (shared->GetNbDomains() == _Inputs.body->GetNbDomains()) return S_OK;  // near to each other, but apart
   _Inputs.body = shared;
   _Inputs.sharing = journal;
   return S_OK;
@@ -113,7 +113,7 @@ ZEOBody* Ext::MakeOuterSkin(const ZEOVolumePartitionBodyToolKit& volumes) {
   return _Working.Add(CreateBodyFromListOfCells(ZEOListPtrZEOCell(faces), &orientations));
 }
 
-// A tool of several shells becomes as many bodies.
+// A tool with several shells is divided into one body for each.
 void Ext::PrepareBodiesToSew() {
   _Inputs.bodiesToSew = GetGivenBodiesToSew();
   if (_Inputs.bodiesToSew.size() > options.bodiesToSew.size() && options.tool.body->GetNbDomains() > 1) {
@@ -126,13 +126,14 @@ void Ext::PrepareBodiesToSew() {
   }
 }
 
-// Else only what of it bounds the volumes belongs to the new skin. Imprints and stoppers may cut through it.
+// Returns whether the whole body becomes part of the new skin. Otherwise only the part that bounds the volumes does, as
+// imprints and stoppers may cut through the body.
 bool Ext::IsSewnAsWhole(const BodyToSew& sewn) const {
   return sewn.connecting[Cut] && sewn.connecting[Fill] && options.stoppers.empty() &&
          options.sides[Cut].imprints.empty() && options.sides[Fill].imprints.empty();
 }
 
-// Each with the connecting bodies whose boxes hold its border.
+// Each piece gets the connecting bodies whose boxes contain its border.
 void Ext::SplitTool() {
   const auto split = [&](const ZEOBody* body) {
     ZEOListPtrZEOBody pieces;
@@ -167,7 +168,7 @@ ZEOBody* Ext::TakePieceAround(const ZEOBody& border, ZEOListPtrZEOBody& pieces) 
   return nullptr;
 }
 
-// Most steps take no exact bodies.
+// Most steps don't accept exact bodies.
 HRESULT Ext::MakePolyhedral(ZEOBody*& body) {
   if (!ZEOTopTools::IsAKVXExactTopology(body)) return S_OK;
   ZEOTopData topData = MakeReportingTopData();
@@ -188,7 +189,7 @@ HRESULT Ext::PrepareImprints() {
   return S_OK;
 }
 
-// Several stoppers act as one.
+// Several stoppers are combined into one.
 HRESULT Ext::PrepareStopper() {
   _Inputs.anchoringLength = 0.0;
   for (const StopperBody& stopper : options.stoppers) {

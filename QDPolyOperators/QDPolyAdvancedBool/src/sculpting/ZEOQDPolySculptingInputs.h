@@ -16,25 +16,25 @@ class ZEOVolumePartitionBodyToolKit;
 // and a filling one. Each may be null.
 struct ZEOQDPolySculptingBodyToSew {
   ZEOBody* body = nullptr;
-  short orientation = ZEOOrientationUnknown;  // 1 when its oriented normals point out of the matter, else -1
+  short orientation = ZEOOrientationUnknown;  // 1 if its oriented normals point out of the matter, otherwise -1
   std::array<ZEOBody*, 2> connecting{};
 };
 
 // A volume or surface that cuts out or fills in by itself.
 struct ZEOQDPolySculptingImprintBody {
   ZEOBody* body = nullptr;
-  short orientation = ZEOOrientationUnknown;  // as that of a body to sew
+  short orientation = ZEOOrientationUnknown;  // as for a body to sew
 };
 
-// A sculpting has three layers, each with a class and sources of its own, and each knows only those before it: the
-// inputs, here, the volumes on both sides of the skin (ZEOQDPolySculptingVolumes.h), and the result
+// A sculpting has three layers, each with its own class and sources, and each only uses those before it: the inputs
+// (here), the volumes on both sides of the skin (ZEOQDPolySculptingVolumes.h), and the result
 // (ZEOQDPolySculptingTopExt.h).
 //
-// The first one holds what the caller asks for, and makes of the given bodies what the steps work on.
+// The first layer has the caller's options, and prepares the given bodies for the steps.
 class ZEOQDPolySculptingInputs : public ZEOQDPolyVolumeStepsTopExt {
  public:
-  // What is cut out of the body to sculpt, and what is filled in: everything is done for both alike. Lists of two have
-  // one entry for each.
+  // What is cut out of the body to sculpt, and what is filled in. Both are treated alike: lists of two have one entry
+  // for each.
   enum Side { Cut, Fill };
   using BodyToSew = ZEOQDPolySculptingBodyToSew;
   using ImprintBody = ZEOQDPolySculptingImprintBody;
@@ -45,7 +45,7 @@ class ZEOQDPolySculptingInputs : public ZEOQDPolyVolumeStepsTopExt {
   };
   struct MatterBody {
     ZEOBody* body = nullptr;
-    std::array<ZEORef<ZEOKVXJournalList>, 2> journals;  // of what stays and of what goes
+    std::array<ZEORef<ZEOKVXJournalList>, 2> journals;  // of what stays and of what is removed
     std::array<ZEOBody*, 2> results{};
   };
   struct Request {
@@ -57,7 +57,7 @@ class ZEOQDPolySculptingInputs : public ZEOQDPolyVolumeStepsTopExt {
     bool ignoresUnconnectedLumps = false;
     Request volume;
     std::vector<ImprintBody> imprints;
-    // Of the footprint, in degrees: along the bodies to sew, and along the connecting ones.
+    // Angles of the footprint, in degrees: along the bodies to sew, and along the connecting ones.
     std::array<double, 2> angles{};
     int nbAngles = 0;
   };
@@ -79,7 +79,8 @@ class ZEOQDPolySculptingInputs : public ZEOQDPolyVolumeStepsTopExt {
 
   void Clear() override;
 
-  // All changes of the footprint go through these two. 1 where the environment decides.
+  // All changes of the footprint are made by these two functions. They have no effect, and the first one returns 1, if
+  // a variable of the environment determines the footprint.
   HRESULT EnableFootprintMinimization(const ZEOMathDirection& direction, const ZEORawColldouble& cuttingAngles,
                                       const ZEORawColldouble& fillingAngles, const double* minLength);
   void SetPrivateFootprintMinimization(const ZEOMathDirection& direction, int mode, double cuttingAngle,
@@ -88,30 +89,30 @@ class ZEOQDPolySculptingInputs : public ZEOQDPolyVolumeStepsTopExt {
  protected:
   ZEOQDPolySculptingInputs(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& bodyToSculpt);
 
-  // Made by PrepareInputs, for all later steps.
+  // The prepared inputs, for all later steps.
   struct Inputs {
-    ZEOBody* body = nullptr;  // to sculpt; where its lumps touch, the same with common faces
+    ZEOBody* body = nullptr;  // to sculpt; with common faces if its lumps touch
     ZEOBody* skin = nullptr;  // its shells, or itself
-    bool isVolumic = false;   // The body is a volume.
-    ZEOListPtrZEOFace walls;  // The common faces of its volumes. No sewing keeps them.
+    bool isVolumic = false;   // the body is a volume
+    ZEOListPtrZEOFace walls;  // common faces of its volumes; no sewing keeps them
     std::vector<BodyToSew> bodiesToSew;
     ZEOSetOfPtr sewnFaces;                             // of those that are sewn as a whole
-    std::array<std::vector<ImprintBody>, 2> imprints;  // polyhedral, as stoppers
+    std::array<std::vector<ImprintBody>, 2> imprints;  // polyhedral, like the stoppers
     ZEOListPtrZEOBody stoppers;
     ZEOBody* stopper = nullptr;             // all in one
     double anchoringLength = 0.0;           // the greatest of the stoppers
-    ZEORef<ZEOKVXJournalList> sharing;      // from the given body to that with common faces
+    ZEORef<ZEOKVXJournalList> sharing;      // from the given body to the one with common faces
     ZEORef<ZEOKVXJournalList> conversions;  // from exact bodies
   };
 
   HRESULT CheckInputs();
   HRESULT PrepareInputs();
   bool IsSewnAsWhole(const BodyToSew& sewn) const;
-  // The body to sculpt comes first.
+  // Returns all input bodies, with the body to sculpt first.
   ZEOListPtrZEOBody GetInputs() const;
 
-  // What was asked for. The tool is one of the bodies to sew when there is no other, and beside a single other one when
-  // it has several shells.
+  // Returns the bodies to sew that the caller has given. The tool is one of them if there is no other, and also beside
+  // a single other one if the tool has several shells.
   std::vector<BodyToSew> GetGivenBodiesToSew() const;
   short GetOutwardOrientation() const;
   short GetSkinOrientation() const { return _Inputs.isVolumic ? -1 : 1; }
@@ -120,15 +121,16 @@ class ZEOQDPolySculptingInputs : public ZEOQDPolyVolumeStepsTopExt {
   bool HasWalls() const { return _Inputs.walls.Size() > 0; }
   bool SplitsSkin() const { return options.isSplitMode && options.splitsBodyToSculpt; }
 
-  // Steps that all layers need. They take the next share of the progress.
+  // These run a step, with the next share of the progress.
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double share);
   HRESULT TryRunStep(ZEOQDPolySubOperatorBase& step, double share);
-  // All in one. Volumes that touch become one, too, unless they stay apart. Without a tolerance the resolution counts.
+  // Combines the bodies into one. Volumes that touch are merged, too, unless `staysApart` is set. Without a tolerance,
+  // the resolution is used.
   ZEOBody* MakeBodiesCompatible(const ZEOListPtrZEOBody& bodies, ZEOKVXJournalList& journal, bool staysApart = false,
                                 double tolerance = 0.0);
   ZEOBody* MakeOuterSkin(const ZEOVolumePartitionBodyToolKit& volumes);
   ZEOListPtrZEOCell GetBorderEdges(ZEOBody& body);
-  // What journals tell of a body: its faces, and of a skin its border edges.
+  // Returns the cells of a body that journals report: its faces and, for a skin, its border edges.
   ZEOListPtrZEOGeometry CollectCells(ZEOBody& body);
 
   ZEOBody& _BodyToSculpt;

@@ -61,7 +61,7 @@ ZEOBody* Engine::CopyBody(ZEOBody& body) const {
   return copy;
 }
 
-// Inside, when no face of the matter body is cut or lost in what both have in common.
+// The matter body lies inside the cut if none of its faces is cut or lost in the intersection of both.
 Engine::Place Engine::LocateMatterVsCutBody() {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
   ZEOQDPolySubOperator intersection(ZEOTopData(_Configuration.Get(), journal.Get()), [&](ZEOTopData* topData) {
@@ -78,7 +78,7 @@ Engine::Place Engine::LocateMatterVsCutBody() {
   return isIntact ? Inside : Crossing;
 }
 
-// The matter body itself when nothing divides it; null for a failure.
+// Returns the matter body itself if nothing divides it, and null on failure.
 ZEOBody* Engine::SplitMatterBody(ZEOQDPolyWorkingObjects& working, ZEOKVXJournalList& journal) {
   ZEOBody* current = &GetInputBody();
   for (ZEOBody* partitioningBody : _PartitioningBodies) {
@@ -100,8 +100,8 @@ ZEOBody* Engine::SplitMatterBody(ZEOQDPolyWorkingObjects& working, ZEOKVXJournal
   return current;
 }
 
-// By the sides of the partitioning bodies on which they lie. Where these say nothing, or contradict each other, the cut
-// volume decides.
+// Sorts the volumes by the sides of the partitioning bodies on which they lie. If these give no answer, or contradict
+// each other, the cut volume decides.
 std::array<ZEOListPtrZEOCell, 2> Engine::SortMatterVolumes(ZEOBody& split, ZEOKVXJournalList& journal) const {
   ZEOQDPolyVolumePartitionJournaling journaling(GetInputBody(), split, journal, _Configuration.Get());
   journaling.SetListOfPartitioningBodies(_PartitioningBodies);
@@ -125,7 +125,7 @@ std::array<ZEOListPtrZEOCell, 2> Engine::SortMatterVolumes(ZEOBody& split, ZEOKV
   return sorted;
 }
 
-// Tried at places just behind its skin. Where nothing divides the matter, it may lie in the cut only in part.
+// Tests points just behind the skin of the volume. If nothing divides the matter, only a part of it may lie in the cut.
 bool Engine::IsInCut(const ZEOVolume& volume, const ZEOQDPolyCutterSide& cut) const {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, nullptr);
   const double depth = 10 * _Tolerance.GetResolution();
@@ -171,7 +171,7 @@ void Engine::ReportResult(Side side, const ZEOKVXJournalList& split) const {
   if (lost.Size() > 0) _Journals[side]->ReportDeletion(lost);
 }
 
-// The cell from which the sculpting made it; itself when there is none, or when there are several.
+// Returns the cell from which the sculpting made the face, or the face itself if there is none, or several.
 ZEOGeometry* Engine::GetSourceOfPartitioningFace(ZEOGeometry* face) const {
   ZEOListPtrZEOGeometry origins;
   if (_PartitioningJournal) _PartitioningJournal->FindFirsts(face, origins, ZEOKVXJournal::ItselfWithoutOrigin);

@@ -9,25 +9,25 @@
 
 class ZEOQDPolyCutterSide;
 
-// Divides one matter body as the sculpting divided its own body: what lies in the cut goes, the rest stays. Construct,
-// set, compute once, read, destroy.
+// Divides a matter body in the same way as the sculpting has divided its own body: what lies in the cut is removed, the
+// rest stays. Construct it, set the options, compute once, read the results, and destroy it.
 class ZEOQDPolySculptingMatterBodyEngine : public ZEOQDPolyBodyBasicEngine {
  public:
-  // The journals tell of the two results; each may be null.
+  // The journals receive what happens to the two results. Each may be null.
   ZEOQDPolySculptingMatterBodyEngine(ZEOBody& matterBody, ZEOGeoPolyFactory& factory,
                                      ZEOSoftwareConfiguration* configuration, ZEOKVXJournalList* journalToKeep,
                                      ZEOKVXJournalList* journalToRemove);
 
-  // What the sculpting cut out, with the voids in it; may be null.
+  // Sets what the sculpting has cut out, including the voids in it. May be null.
   void SetCutVolume(ZEOBody* cutVolume) { _CutVolume = cutVolume; }
-  // Items of type Modification in place of Creation.
+  // Reports items of the type Modification instead of Creation.
   void SetJournalModificationMode(bool on) { _ModificationMode = on; }
-  // Orientation 1 when its oriented normals point out of what stays, else -1. The journal tells how the body was made;
-  // it may be null.
+  // The orientation is 1 if the body's oriented normals point out of what stays, otherwise -1. The journal describes
+  // how the body was made; it may be null.
   void AddPartitioningBody(ZEOBody* body, ZEOKVXJournalList* journal, short orientation);
 
   HRESULT Compute();
-  // What stays and what goes, null where there is none. They belong to the caller.
+  // Returns what stays and what is removed, null if there is nothing. The bodies belong to the caller.
   const std::array<ZEOBody*, 2>& GetResults() const { return _Results; }
 
  private:

@@ -1,13 +1,13 @@
-// Sculpting: the new skin takes the place of a part of the old one. There are three roads, and each checks its result
-// before it counts:
+// Sculpting: replaces a part of the old skin by the new one. There are three methods. Each checks its result before it
+// is used:
 //
-// 1. JoinSkins: the old skin is split along the seam, and what stays is joined with the new one. The volumes of both
-//    sides must make the difference (IsBalanced), and no slit or loose sheet may stay along the seam (IsTight).
-// 2. CombineVolumes (ZEOQDPolySculptingCombination.cpp): where that fails, a solid gets these volumes by Boolean
-//    operations. No common face of two of its volumes may be cut (KeepsWalls), nor may they become one
-//    (KeepsVolumesApart). A surface gets the faces on the other side of the volumes: thin ones that are missing or too
-//    many are put right (CloseSlits), and none may stay on the old surface (HasFilm).
-// 3. A surface for which that fails, too, has the slit of the first road.
+// 1. JoinSkins: the old skin is split along the seam, and the part that stays is joined with the new skin. The volumes
+//    of both sides must be the difference (IsBalanced), and no slit or loose sheet may stay along the seam (IsTight).
+// 2. CombineVolumes (ZEOQDPolySculptingCombination.cpp): if that fails, these volumes are combined with a solid by
+//    Boolean operations. No common face of two of its volumes may be cut (KeepsWalls), and they mustn't be merged
+//    (KeepsVolumesApart). A surface gets the faces on the other side of the volumes. Thin faces that are missing or
+//    superfluous are corrected (CloseSlits), and none may stay on the old surface (HasFilm).
+// 3. A surface for which that fails, too, keeps the slit of the first method.
 
 #include <algorithm>
 #include <cmath>
@@ -26,7 +26,8 @@
 
 using Ext = ZEOQDPolySculptingTopExt;
 
-// What lies between the face and a point, less where its normal points to it. Adds the area of the face.
+// Returns the volume between the face and a point, negative if the face's normal points to the point. Adds the area of
+// the face to `area`.
 static double MeasureCone(const ZEOFace& face, const ZEOMathPoint& apex, double& area) {
   double volume = 0.0;
   short onSurface = 1;
@@ -41,7 +42,8 @@ static double MeasureCone(const ZEOFace& face, const ZEOMathPoint& apex, double&
   return volume;
 }
 
-// The same for all faces with their oriented normals. For closed shells the point is of no importance.
+// Adds up these volumes for all faces, with their oriented normals. For closed shells, the position of the point
+// doesn't matter.
 static double MeasureCone(const ZEOBody& body, const ZEOMathPoint& apex, double& area) {
   double volume = 0.0;
   for (const ZEODomain* shell : body.GetDomains(2)) {
@@ -60,8 +62,8 @@ HRESULT Ext::BuildResultBody() {
   return seam ? JoinSkins(*seam, *sewn) : CombineVolumes();
 }
 
-// Where the new skin and the rest of the old one make no sound body, the volumes do: along the seam the join may leave
-// thin faces as a shell of their own, or a slit.
+// If the new skin and the rest of the old one don't form a valid body, the volumes are used. Along the seam, the join
+// may leave thin faces as a separate shell, or a slit.
 HRESULT Ext::JoinSkins(ZEOBody& seam, ZEOBody& sewn) {
   ZEOBody* rest = HasWalls() ? nullptr : TakeRestOfSkin(seam, sewn);
   ZEOBody* whole = rest ? JoinBodies({rest, &sewn}, _Inputs.isVolumic, GetJournals(true)) : nullptr;
@@ -70,7 +72,7 @@ HRESULT Ext::JoinSkins(ZEOBody& seam, ZEOBody& sewn) {
   if (!isSound && CombineVolumes() < 0) {
     const bool isChanged = _Sides[Cut].volume || _Sides[Fill].volume;
     if (!whole || _Inputs.isVolumic || !isChanged || HasBeenInterrupted()) return E_FAIL;
-    _RunJournal = journal;  // A surface with a slit is still one.
+    _RunJournal = journal;  // a surface with a slit is still a surface
     _IsCombined = false;
   }
   if (!_SculptedBody) _SculptedBody = whole;
@@ -79,7 +81,7 @@ HRESULT Ext::JoinSkins(ZEOBody& seam, ZEOBody& sewn) {
   return S_OK;
 }
 
-// The result is one of both skins. Together they divide the matter bodies.
+// The result is one of the two skins. Joined, they divide the matter bodies.
 HRESULT Ext::KeepSkinsApart(ZEOBody& seam, ZEOBody& sewn) {
   const bool hasMatter = !options.matterBodies.empty();
   ZEOBody* rest = nullptr;
@@ -103,13 +105,13 @@ static double GetBorderLength(const ZEOBody& body) {
   return length;
 }
 
-// Where the seam stays open, the border grows.
+// If the seam stays open, the border gets longer.
 bool Ext::IsTight(const ZEOBody& sculpted) const {
   return GetBorderLength(sculpted) <= GetBorderLength(*_Inputs.skin) + _Tolerance.LargeResolutionForLengthTest();
 }
 
-// Whether the volumes of both sides make the difference. The rest may lack pieces of the old skin, or hold shells that
-// no seam bounds, as of a lump that stands on the floor of a pocket.
+// Returns whether the volumes of both sides are the difference between the skins. They aren't if the rest lacks pieces
+// of the old skin, or has shells that no seam bounds, such as a lump that stands on the floor of a pocket.
 bool Ext::IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const {
   const auto isTouched = [&](const ZEOCell* face) {
     return _Sides[Cut].touched.Contains(face) || _Sides[Fill].touched.Contains(face);
@@ -119,7 +121,7 @@ bool Ext::IsBalanced(const ZEOBody& rest, const ZEOBody& sewn) const {
   ZEOMathPoint low, high;
   _Inputs.skin->GetBoundingBox(place);
   place.GetExtremities(low, high);
-  const ZEOMathPoint apex = low - 0.37 * (high - low);  // In no plane of the skin's faces.
+  const ZEOMathPoint apex = low - 0.37 * (high - low);  // in no plane of the skin's faces
   double area = 0.0;
   const auto measure = [&](const ZEOBody* body, short orientation) {
     return body ? orientation * MeasureCone(*body, apex, area) : 0.0;
@@ -139,7 +141,7 @@ Ext::Journals Ext::GetSkinJournals() {
   return journals;
 }
 
-// The bodies that are sewn as a whole, as one that is turned as the first of them.
+// Joins the bodies that are sewn as a whole, with the orientation of the first of them.
 HRESULT Ext::JoinBodiesToSew() {
   ZEOListPtrZEOBody bodies;
   for (const BodyToSew& sewn : _Inputs.bodiesToSew) {
@@ -153,7 +155,7 @@ HRESULT Ext::JoinBodiesToSew() {
   return _BodyToSew ? S_OK : E_FAIL;
 }
 
-// Where it stays apart from the old one, only its border divides that.
+// If the new skin stays apart from the old one, only its border divides the old one.
 ZEOBody* Ext::SewNewSkin() {
   ZEOListPtrZEOBody pieces = {_BodyToSew, _Sides[Cut].scarPiece, _Sides[Fill].scarPiece};
   pieces.RemoveNulls();
@@ -173,7 +175,7 @@ ZEOBody* Ext::SewNewSkin() {
   return sewn;
 }
 
-// The seam comes from two computations, so both borders may lie a few resolutions apart at sharp corners.
+// The seam comes from two computations, so both borders may differ by a few resolutions at sharp corners.
 ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const Journals& journals) {
   for (const double tolerance : {_Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()}) {
     ZEOQDPolySubOperator join(MakeReportingTopData(), [&](ZEOTopData* topData) {
@@ -189,8 +191,8 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const J
   return nullptr;
 }
 
-// What of the old skin lies outside the seam. Over many faces the seam may lie a few resolutions off. Volumes can do
-// without it.
+// Returns the part of the old skin outside the seam. Across many faces, the seam may deviate by a few resolutions.
+// Volumes can do without this part.
 ZEOBody* Ext::TakeRestOfSkin(ZEOBody& seam, const ZEOBody& sewn) {
   if (ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect) return SeparateSkin(seam, sewn);
   for (const double threshold : {_Tolerance.GetResolution(), _Tolerance.LargeResolutionForLengthTest()}) {
@@ -212,7 +214,8 @@ ZEOBody* Ext::SplitSkin(ZEOBody& seam, const ZEOBody& sewn, double threshold) {
   return _Working.Add(split.TakeResult());
 }
 
-// Divides the skin along the seam first, and then tells the pieces apart by their side. Null where one lies on both.
+// Divides the skin along the seam first, and then distinguishes the pieces by their side. Returns null if a piece lies
+// on both sides.
 ZEOBody* Ext::SeparateSkin(ZEOBody& seam, const ZEOBody& sewn) {
   ZEOQDPolySubOperator disconnect(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyDisconnectShellTopOper(&_PolyFactory, topData, _Inputs.skin, &seam);
@@ -226,7 +229,7 @@ ZEOBody* Ext::SeparateSkin(ZEOBody& seam, const ZEOBody& sewn) {
   disconnect->GetSeparateLists(faces, orientations, packs, &sides);
   if (sides.Locate(ZEOSideFull)) return nullptr;
   for (int i = 1; i <= faces.Size(); ++i) {
-    // What no wire bounds stays.
+    // Pieces that no wire bounds stay.
     if (sides[i] == GetSideOfRest() || sides[i] == ZEOSideUnknown) {
       kept.Append(*faces[i], orientations[i]);
     } else {
@@ -243,7 +246,7 @@ ZEOBody* Ext::SeparateSkin(ZEOBody& seam, const ZEOBody& sewn) {
   return rest;
 }
 
-// The new skin lies on the first side, the old one on the second.
+// The new skin lies on the first side of the seam, the old one on the second.
 void Ext::TakeScar(ZEOBody& seam, bool isTurned) {
   const short first = (GetOutwardOrientation() == 1) == isTurned ? 1 : -1;
   _Scar = &seam;

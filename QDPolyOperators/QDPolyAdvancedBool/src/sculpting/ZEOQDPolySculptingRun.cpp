@@ -1,4 +1,4 @@
-// Sculpting: the run, and what it tells and hands over at its end.
+// Sculpting: the run, with its reports and the results that it hands over at the end.
 
 #include <algorithm>
 
@@ -31,7 +31,7 @@ int Ext::RunSteps() {
   }
 
   HandOverJournals();
-  SetPendingError(nullptr);  // Steps may have failed without which there is a result all the same.
+  SetPendingError(nullptr);  // steps may have failed that the result doesn't need
   for (const Side side : {Cut, Fill}) {
     ZEOBody*& volume = _Sides[side].volume;
     if (!options.sides[side].volume.isMade) volume = nullptr;
@@ -45,14 +45,14 @@ int Ext::RunSteps() {
   return S_OK;
 }
 
-// Null for another index than 1 to the number of matter bodies.
+// Returns null bodies for an index outside 1 to the number of matter bodies.
 std::array<ZEOBody*, 2> Ext::TakeResultsOfMatterBody(int index) {
   if (index < 1 || index > std::ssize(options.matterBodies)) return {};
   const auto& [kept, removed] = options.matterBodies[index - 1].results;
   return {_Held.Release(kept), _Held.Release(removed)};
 }
 
-// They are removed with all that the run has made.
+// The bodies are removed with everything else that the run has made.
 void Ext::ForgetResults() {
   for (SideState& side : _Sides) side.volume = nullptr;
   _Scar = nullptr;
@@ -81,7 +81,8 @@ HRESULT Ext::Sculpt() {
 // ---------------------------------------------------------------------------------------------------------------------
 // After the sculpting
 
-// Nothing of these cells is in the result. What a surface leaves outside the seam has nothing of the new skin either.
+// Reports inputs as deleted of which nothing is in the result. The part that a surface leaves outside the seam has
+// nothing of the new skin, either.
 void Ext::ReportUnusedInputs() {
   ZEOSetOfPtr inResult;
   if (!options.isSplitMode || options.splitsBodyToSculpt || _Inputs.isVolumic) inResult.Insert(_Inputs.body);
@@ -107,7 +108,7 @@ void Ext::ReportUnusedInputs() {
   if (SplitsSkin() && !_Inputs.isVolumic && ofNewSkin.Size() > 0) _RunJournal->ReportDeletion(ofNewSkin);
 }
 
-// From here on they begin with the body that was given.
+// Makes all journals begin with the body that was given.
 void Ext::ReturnToGivenBody() {
   _Inputs.body = &_BodyToSculpt;
   if (!_Inputs.sharing) return;
@@ -121,8 +122,8 @@ void Ext::ReturnToGivenBody() {
   }
 }
 
-// Imprints and combined volumes divide cells of which no step tells everything. No step tells of edges inside a face,
-// which are there where a volume touches itself, and where a face runs around it.
+// Completes journals where steps don't report everything. Imprints and combined volumes divide cells. Edges inside a
+// face are never reported; they exist where a volume touches itself, and where a face runs around it.
 void Ext::CompleteJournals() {
   const auto hasEdgeInFace = [](const ZEOBody& volumes) {
     return std::ranges::any_of(volumes.GetCells(1), [&](const ZEOCell* edge) { return edge->IsOnBorder(volumes); });
@@ -156,7 +157,7 @@ void Ext::HandOverJournals() {
   options.scar.journal->Tass();
 }
 
-// Whatever of the inputs is not in the volume is deleted there, and what it became on the way.
+// Reports as deleted all input cells that aren't in the volume, and what they became on the way.
 void Ext::ReportCellsApart(const SideState& state) {
   ZEOSetOfPtr sources;
   const ZEOListPtrZEOCell faces = state.volume ? state.volume->GetCells(2) : ZEOListPtrZEOCell();
@@ -173,13 +174,13 @@ void Ext::ReportCellsApart(const SideState& state) {
   if (unused.Size() > 0) state.journal->ReportDeletion(unused);
 }
 
-// By the sculpted body, or by the skin that was split for them.
+// Divides the matter bodies by the sculpted body, or by the skin that was split for them.
 HRESULT Ext::DivideMatterBodies() {
   if (options.matterBodies.empty()) return S_OK;
   ZEOKVXJournalList* journal = _PartitioningBody && _MatterJournal ? _MatterJournal.Get() : _RunJournal.Get();
   journal->Tass();
   ZEOBody* partitioningBody = _PartitioningBody ? _PartitioningBody : _SculptedBody;
-  if (HasWalls()) {  // They divide no others.
+  if (HasWalls()) {  // walls don't divide other bodies
     const std::unique_ptr<ZEOVolumePartitionBodyToolKit> kit(
         ZEOCreateVolumePartitionBodyToolKit(partitioningBody, GetSoftwareConfiguration()));
     partitioningBody = kit ? MakeOuterSkin(*kit) : nullptr;

@@ -1,4 +1,4 @@
-// Sculpting: what lies between the skin and the bodies to sew, or in the imprints.
+// Sculpting: finds what lies between the skin and the bodies to sew, or in the imprints.
 
 #include <algorithm>
 #include <memory>
@@ -33,7 +33,7 @@ HRESULT Ext::ComputeCutAndFillBodies() {
   return S_OK;
 }
 
-// The volume that skin, body to sew and connecting body enclose.
+// Makes the volume that the skin, the body to sew and the connecting body enclose.
 HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
   ZEOBody& connecting = *sewn.connecting[side];
   const short sign = side == Cut ? 1 : -1;
@@ -64,7 +64,7 @@ HRESULT Ext::TrimSide(const BodyToSew& sewn, Side side, double share) {
   return S_OK;
 }
 
-// What the tools cut off voids of the body.
+// Returns what the tools cut off from voids of the body.
 ZEOListPtrZEOBody Ext::TrimVoids(ZEOBody& voids) {
   ZEOListPtrZEOBody pieces;
   const auto trimBy = [&](ZEOBody* tool, short orientation, ZEOBody* connecting) {
@@ -83,7 +83,7 @@ ZEOListPtrZEOBody Ext::TrimVoids(ZEOBody& voids) {
   return pieces;
 }
 
-// Bodies that don't meet are no failure. Others show where they don't fit together.
+// Bodies that don't meet are no failure. For other errors, the locations show where the bodies don't fit together.
 HRESULT Ext::FailToTrim(ZEOError* taken) {
   ZEORef<ZEOError> error(taken);
   if (!error || error->GetId() == NotIntersecting) return S_OK;
@@ -97,7 +97,7 @@ HRESULT Ext::FailToTrim(ZEOError* taken) {
     ZEOQDPolyErrorLocation& location = locations.emplace_back();
     diagnosis->GetLocation(location.first, location.second);
   }
-  if (locations.empty()) locations.emplace_back();  // So that the reason is told.
+  if (locations.empty()) locations.emplace_back();  // so that the reason is reported
   return FailToFit(locations);
 }
 
@@ -108,7 +108,7 @@ HRESULT Ext::FailToFit(const std::vector<ZEOQDPolyErrorLocation>& locations) {
   return E_FAIL;
 }
 
-// Of the journal of the step only that counts which leads to the faces of its result: what is deleted here may be
+// Takes over only that part of the step's journal that leads to the faces of its result: what is deleted here may be
 // needed elsewhere.
 void Ext::AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody& pieces) {
   ZEOBody* piece = _Working.Add(step.TakeResult());
@@ -125,7 +125,7 @@ void Ext::AddPiece(Side side, ZEOQDPolySubOperatorBase& step, ZEOListPtrZEOBody&
 // ---------------------------------------------------------------------------------------------------------------------
 // Imprints
 
-// An imprint that has nothing in common with the body leaves no trace. What a stopper has in common with it is cut out.
+// An imprint that has nothing in common with the body has no effect. What a stopper has in common with it is cut out.
 HRESULT Ext::ImprintBodies() {
   for (const Side side : {Cut, Fill}) {
     for (const ImprintBody& imprint : _Inputs.imprints[side]) {
@@ -161,7 +161,7 @@ ZEOBody* Ext::FillWithMatter(ZEOBody& shells) {
   return TryRunStep(fill, 1.0) == S_OK ? _Working.Add(fill.TakeResult()) : nullptr;
 }
 
-// What lies in the matter is cut out, the rest filled in. The oriented normals of volumes point into the matter, those
+// Cuts out what lies in the matter, or fills in the rest. The oriented normals of volumes point into the matter, those
 // of surfaces out of it.
 HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
   if (HasWalls()) return ImprintTouchingVolume(side, volume, pieces);
@@ -183,7 +183,7 @@ HRESULT Ext::ImprintVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces
   return uncut && _Inputs.isVolumic ? ImprintTouchingVolume(side, *uncut, pieces) : S_OK;
 }
 
-// Those of which the split has left nothing. Null without any.
+// Returns the lumps of which the split has left nothing, or null if there are none.
 ZEOBody* Ext::TakeUncutLumps(const ZEOBody& volume, const ZEOQDPolySubOperatorBase& split) {
   ZEOSetOfPtr sources;
   for (const ZEOGeometry* source : FindSources(split.GetResult()->GetCells(2), *split.GetJournal())) {
@@ -199,8 +199,8 @@ ZEOBody* Ext::TakeUncutLumps(const ZEOBody& volume, const ZEOQDPolySubOperatorBa
   return uncut;
 }
 
-// The skin doesn't cut an imprint that ends in it, but bounds it, and one inside the matter becomes a void. Walls
-// between volumes must not cut it either.
+// The skin doesn't cut an imprint that ends in it, but bounds it, and an imprint inside the matter becomes a void.
+// Walls between volumes mustn't cut the imprint, either.
 HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody& pieces) {
   ZEOQDPolySubOperator choose(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBooleanTopOper(&_PolyFactory, topData, side == Cut ? ZEOBoolIntersection : ZEOBoolRemoval,
@@ -221,7 +221,7 @@ HRESULT Ext::ImprintTouchingVolume(Side side, ZEOBody& volume, ZEOListPtrZEOBody
   return S_OK;
 }
 
-// Like a body to sew that needs no connecting body.
+// Treats the surface like a body to sew that needs no connecting body.
 HRESULT Ext::ImprintSurface(Side side, const ImprintBody& imprint, ZEOListPtrZEOBody& pieces) {
   const short sign = side == Cut ? 1 : -1;
   ZEOQDPolySubOperator trim(MakeReportingTopData(), [&](ZEOTopData* topData) {

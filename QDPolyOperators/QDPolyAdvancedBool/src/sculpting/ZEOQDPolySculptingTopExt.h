@@ -3,11 +3,11 @@
 #include "ZEOQDPolySculptingVolumes.h"
 
 // The last layer of a sculpting: the run, and its result. The faces of the volumes that come from connecting bodies are
-// sewn to the bodies to sew. Where that new skin ends on the old one, the old one is split, and both are joined.
+// sewn to the bodies to sew. Where this new skin ends on the old one, the old one is split, and both are joined.
 class ZEOQDPolySculptingTopExt : public ZEOQDPolySculptingVolumes {
   ZEO_POLY_EXTENSION(ZEOQDPolySculptingTopExt, "PolySculpting")
 
-  // A face of the old surface or of the volumes on both sides, as the new surface may have it.
+  // A face of the old surface, or of the volumes on both sides, that may become part of the new surface.
   struct SurfacePiece {
     ZEOFace* face;
     short orientation;
@@ -16,7 +16,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolySculptingVolumes {
 
   ZEOQDPolySculptingTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& bodyToSculpt);
 
-  // Of the last run. Whoever takes a body owns it.
+  // The results of the last run. A body belongs to whoever takes it.
   ZEOBody* TakeVolume(Side side) { return _Held.Release(_Sides[side].volume); }
   ZEOBody* TakeScar() { return _Held.Release(_Scar); }
   std::array<ZEOBody*, 2> TakeResultsOfMatterBody(int index);
@@ -33,7 +33,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolySculptingVolumes {
   void WriteOutputExt(ZEOKVXStream& stream) override;
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 
-  // The inputs of a record until its fields tell what they are.
+  // The inputs of a record, until its fields tell their roles.
   ZEOListPtrZEOBody recordedBodies, recordedMatterBodies;
 
  private:
@@ -83,14 +83,14 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolySculptingVolumes {
   ZEOBody* SeparateSkin(ZEOBody& seam, const ZEOBody& sewn);
   ZEOBody* JoinBodies(const ZEOListPtrZEOBody& bodies, bool isVolume, const Journals& journals);
   void TakeScar(ZEOBody& seam, bool isTurned);
-  // Of the seam.
+  // Returns the side of the seam on which the rest of the old skin lies.
   short GetSideOfRest() const { return GetOutwardOrientation() == 1 ? -GetSkinOrientation() : GetSkinOrientation(); }
-  // Those of the new skin, with that of the seam.
+  // Returns the journals for the new skin, including that of the seam.
   Journals GetSkinJournals();
 
   ZEOBody* _BodyToSew = nullptr;         // all that are sewn as a whole
-  bool _IsCombined = false;              // The result comes from the volumes, not from the skins.
-  ZEOBody* _PartitioningBody = nullptr;  // divides the matter bodies; the result unless set
+  bool _IsCombined = false;              // the result comes from the volumes, not from the skins
+  ZEOBody* _PartitioningBody = nullptr;  // divides the matter bodies; null if the result does
   ZEOBody* _SculptedBody = nullptr;
   ZEOBody* _Scar = nullptr;
   std::array<short, 2> _ScarOrientations{};

@@ -44,7 +44,7 @@ void Ext::DeclareInputBodiesWithPersistentMeshes(ZEOListPtrZEOBody& bodies) {
   VisitSewnInputs([&](ZEOBody* body) { bodies.Append(body); });
 }
 
-// The next recorded body. A record without it is refused.
+// Returns the next recorded body. A record without it is refused.
 ZEOBody* Ext::TakeRecordedBody(ZEOQDPolyRecord& record, ZEOListPtrZEOBody& bodies) {
   ZEOBody* body = bodies.Get(1);
   record.Require(body != nullptr);
@@ -79,7 +79,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("_SplitBodyToSculpt", options.splitsBodyToSculpt, 4);
   DescribeFootprint(record);
   if (record.IsReading() && ZEOQDPolyVariables::SculptingMinimization) {
-    ReadFootprintVariable(ZEOQDPolyVariables::SculptingMinimization);  // It holds over all that was asked for.
+    ReadFootprintVariable(ZEOQDPolyVariables::SculptingMinimization);  // it overrides the recorded options
   }
 
   int nbMatterBodies = static_cast<int>(options.matterBodies.size());
@@ -94,7 +94,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   DescribeStoppers(record);
 }
 
-// A tool that is the only body to sew counts as -1.
+// If the tool is the only body to sew, the recorded count is -1.
 void Ext::DescribeBodiesToSew(ZEOQDPolyRecord& record) {
   const short version = record.GetVersion();
   std::vector<BodyToSew> given = GetGivenBodiesToSew();
@@ -147,7 +147,7 @@ void Ext::DescribeFootprint(ZEOQDPolyRecord& record) {
   for (const SideOptions& side : options.sides) record.Require(side.nbAngles >= 0 && side.nbAngles <= 2);
 }
 
-// Cutting ones come first. In older records there are stoppers among them.
+// Cutting imprints come first. Older records also have stoppers among them.
 void Ext::DescribeImprints(ZEOQDPolyRecord& record) {
   auto& [cut, fill] = options.sides;
   int count = static_cast<int>(cut.imprints.size() + fill.imprints.size());
@@ -271,7 +271,7 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Reference outputs
 
-// Cut volume, fill volume and scar.
+// Reads or writes the cut volume, the fill volume and the scar.
 void Ext::DescribeOutput(ZEOQDPolyRecord& record, std::array<ZEOBody*, 3>& bodies) {
   static constexpr const char* Labels[][2] = {
       {"HasCutVolume", "CutVolume"}, {"HasFillVolume", "FillVolume"}, {"HasScarBody", "ScarBody"}};

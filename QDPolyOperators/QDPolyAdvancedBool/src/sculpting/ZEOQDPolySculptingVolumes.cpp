@@ -1,4 +1,4 @@
-// Sculpting: the volume of a side, and the part of the new skin that comes from it.
+// Sculpting: builds the volume of each side, and the part of the new skin that comes from it.
 
 #include "ZEOQDPolySculptingVolumes.h"
 
@@ -51,7 +51,7 @@ HRESULT Ext::BuildVolumes() {
   return BuildSideBody(Fill) < 0 || BuildSideBody(Cut) < 0 ? E_FAIL : S_OK;
 }
 
-// What is imprinted on the other side is not part of this one.
+// Builds the volume of a side, without what is imprinted on the other side.
 HRESULT Ext::BuildSideBody(Side side) {
   SideState& state = _Sides[side];
   if (AddToVolume(side, state.pieces) < 0) return E_FAIL;
@@ -67,8 +67,8 @@ HRESULT Ext::BuildSideBody(Side side) {
   return opened.Size() > 0 ? EmptyOpenedVoids(opened) : S_OK;
 }
 
-// The tool goes around them. A void is not cut out, but a lump inside it is. A lump is not filled in, but a void inside
-// it is.
+// Leaves out closed shells that the tool surrounds. A void isn't cut out, but a lump inside it is. A lump isn't filled
+// in, but a void inside it is.
 HRESULT Ext::LeaveOutEnclosedShells(Side side) {
   ZEOBody* enclosed = FindShellsInside(side, *_Sides[side].volume);
   if (!enclosed) return S_OK;
@@ -76,7 +76,7 @@ HRESULT Ext::LeaveOutEnclosedShells(Side side) {
   return matter ? RemoveFromVolume(side, *matter) : E_FAIL;
 }
 
-// In voids that the tool opens there is nothing to cut, but lumps may float there that it doesn't touch.
+// In voids that the tool opens, there is nothing to cut, except for lumps that float there without touching the tool.
 HRESULT Ext::EmptyOpenedVoids(ZEOListPtrZEOBody opened) {
   for (ZEOBody* place : opened) {
     ZEOBody* floating = FindShellsInside(Cut, *place);
@@ -100,7 +100,7 @@ static bool IsTouched(const ZEODomain& shell, const ZEOSetOfPtr& touched) {
   return std::ranges::any_of(shell.GetCells(), [&](const ZEOCell* face) { return touched.Contains(face); });
 }
 
-// What the tool cuts off them. Those in which it ends stay closed to it.
+// Returns what the tool cuts off from voids. Voids in which it ends stay closed.
 ZEOListPtrZEOBody Ext::FindOpenedVoids() {
   ZEOBody* voids = nullptr;
   for (const ZEOCell* volume : _Inputs.body->GetCells(3)) {
@@ -113,7 +113,8 @@ ZEOListPtrZEOBody Ext::FindOpenedVoids() {
   return voids ? TrimVoids(*voids) : ZEOListPtrZEOBody();
 }
 
-// Closed shells of the skin, as a body; null without any. From then on they count as touched.
+// Returns the closed shells of the skin inside these volumes, as a body, or null if there are none. From then on, they
+// count as touched.
 ZEOBody* Ext::FindShellsInside(Side side, ZEOBody& volumes) {
   ZEOSetOfPtr& touched = _Sides[side].touched;
   ZEOMathBox place;
@@ -157,7 +158,7 @@ HRESULT Ext::RemoveFromVolume(Side side, ZEOBody& body) {
   return S_OK;
 }
 
-// Volumes inside the matter, or apart from it, count only where they change the others.
+// Imprints inside the matter, or apart from it, only count if they change the other volumes.
 HRESULT Ext::AddUnusedImprints(Side side) {
   SideState& state = _Sides[side];
   if (state.unusedImprints.Size() == 0 || !state.volume) return S_OK;
@@ -179,8 +180,8 @@ HRESULT Ext::AddUnusedImprints(Side side) {
 // ---------------------------------------------------------------------------------------------------------------------
 // The new skin
 
-// Made of the outer faces of the volume that lie neither on the old skin nor on a body that is sewn as a whole. They
-// are turned as the bodies to sew.
+// Takes the outer faces of the volume that lie neither on the old skin nor on a body that is sewn as a whole. They get
+// the orientation of the bodies to sew.
 HRESULT Ext::BuildScarBody(Side side) {
   SideState& state = _Sides[side];
   if (!state.volume) return S_OK;
@@ -220,7 +221,7 @@ bool Ext::IsOfSkin(const ZEOListPtrZEOGeometry& sources) const {
   });
 }
 
-// Edges and vertices inside its faces were needed in the volume only.
+// Removes edges and vertices inside the faces, which only the volume needed.
 HRESULT Ext::CleanScarPiece(Side side) {
   ZEOBody*& piece = _Sides[side].scarPiece;
   ZEOBody* cleaned = nullptr;

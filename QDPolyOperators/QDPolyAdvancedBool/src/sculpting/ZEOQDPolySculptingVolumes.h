@@ -12,41 +12,42 @@ class ZEOQDPolySculptingVolumes : public ZEOQDPolySculptingInputs {
  protected:
   using ZEOQDPolySculptingInputs::ZEOQDPolySculptingInputs;
 
-  // One side of the run.
+  // The state of one side during a run.
   struct SideState {
     ZEOListPtrZEOBody pieces;  // of the volume, from trims and imprints
     ZEOBody* volume = nullptr;
     ZEORef<ZEOKVXJournalList> journal;  // from the faces of the input bodies to those of the volume
-    ZEOSetOfPtr touched;                // Faces of the input bodies of which the volume has a part.
-    ZEOBody* scarPiece = nullptr;       // The faces of the volume that belong to the new skin.
+    ZEOSetOfPtr touched;                // faces of the input bodies of which the volume has a part
+    ZEOBody* scarPiece = nullptr;       // the faces of the volume that belong to the new skin
 
     ZEOListPtrZEOBody imprintVolumes;
-    ZEOListPtrZEOBody unusedImprints;  // Those of them that the skin doesn't cut.
+    ZEOListPtrZEOBody unusedImprints;  // imprint volumes that the skin doesn't cut
   };
 
-  // Of all steps. Journals of the result tell of the new skin, too.
+  // Starts the journals of all steps. Those of the result also describe the new skin.
   void StartJournals();
   HRESULT BuildVolumes();
   HRESULT BuildScarBody(Side side);
 
-  // Faces with these sources.
+  // Returns whether faces with these sources lie on the old skin.
   bool IsOfSkin(const ZEOListPtrZEOGeometry& sources) const;
   HRESULT FailToFit(const std::vector<ZEOQDPolyErrorLocation>& locations);
-  // All that this operator refuses has one id. The diagnoses tell what is wrong.
+  // Everything that this operator refuses has the same error id. The diagnoses explain what is wrong.
   static constexpr ZEOQDPolyReason Restriction{.id = "QDPolyInPolyOperatorCurrentRestriction_ERR_9210",
                                                .operation = "QDPolyInPolySculptingOpe_ERR_9200"};
 
-  // They follow the cells of the result, and those that only divide matter bodies.
+  // Returns the journals to which changes are reported: that of the result if `isInResult` is set, and that of what
+  // divides the matter bodies, if there is one.
   using Journals = std::vector<ZEOKVXJournalList*>;
   Journals GetJournals(bool isInResult);
 
   std::array<SideState, 2> _Sides;
-  bool _LiesOnSkin = false;                  // A tool meets the skin, but nothing lies between them.
-  ZEOBody* _PlaceOfCut = nullptr;            // The volume that is cut out, with the voids in it.
+  bool _LiesOnSkin = false;                  // a tool meets the skin, but nothing lies between them
+  ZEOBody* _PlaceOfCut = nullptr;            // the volume that is cut out, including the voids in it
   ZEOSetOfPtr _UsedCells;                    // of the input bodies, in the new skin
   ZEORef<ZEOKVXJournalList> _RunJournal;     // from the input bodies to the result
-  ZEORef<ZEOKVXJournalList> _MatterJournal;  // to what divides the matter bodies, when that is no result
-  ZEORef<ZEOKVXJournalList> _ScarJournal;    // of the seam, when it is asked for
+  ZEORef<ZEOKVXJournalList> _MatterJournal;  // to what divides the matter bodies, unless that is the result
+  ZEORef<ZEOKVXJournalList> _ScarJournal;    // of the seam, if it was requested
 
  private:
   // What lies between the skin and the other bodies
@@ -79,5 +80,5 @@ class ZEOQDPolySculptingVolumes : public ZEOQDPolySculptingInputs {
   HRESULT CleanScarPiece(Side side);
   void ReportScarEdges(Side side);
 
-  ZEOListPtrZEOBody _StopperPieces;  // cut out as well
+  ZEOListPtrZEOBody _StopperPieces;  // also cut out
 };

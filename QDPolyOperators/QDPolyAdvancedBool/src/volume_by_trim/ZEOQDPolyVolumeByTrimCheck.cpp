@@ -1,5 +1,5 @@
-// The volume by trim: trims can fail, lose everything or take the other side where shell and source lie a few
-// resolutions apart. There a Boolean finds the volume.
+// The volume by trim: if shell and source are only a few resolutions apart, trims can fail, lose everything, or take
+// the other side. Boolean operations then find the volume.
 
 #include <algorithm>
 #include <ranges>
@@ -20,7 +20,8 @@
 
 using Ext = ZEOQDPolyVolumeByTrimTopExt;
 
-// Only a shell that bulges over the end of the source leads out of its box.
+// Returns whether the trim's result has to be checked. A volume should only leave the box of the source if the shell
+// bulges over the end of the source.
 bool Ext::IsDoubtful(const ZEOBody& source) {
   constexpr int NotIntersecting = 6601;
   if (HasBeenInterrupted()) return false;
@@ -31,14 +32,15 @@ bool Ext::IsDoubtful(const ZEOBody& source) {
   return !place.IsContaining(box, _Tolerance.LargeResolutionForLengthTest()) || IsThin();
 }
 
-// As the resolution. The greater part of such a volume may be lost.
+// Returns whether the volume is as thin as the resolution. The greater part of such a volume may be lost.
 bool Ext::IsThin() {
   const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> oper(
       ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, GetSoftwareConfiguration(), _Volume));
   return oper && oper->GetVolume() <= _Tolerance.GetResolution() * oper->GetWetArea();
 }
 
-// Whether a triangle has a place that counts, seen as closely as the length tells, however large its neighbours are.
+// Returns whether `isIt` is true for a point of the triangle. Large triangles are divided until their sides aren't
+// longer than `length`.
 template <class IsIt>
 static bool HasPlace(const std::array<ZEOMathPoint, 3>& corners, double length, const IsIt& isIt) {
   const auto& [a, b, c] = corners;
@@ -51,8 +53,9 @@ static bool HasPlace(const std::array<ZEOMathPoint, 3>& corners, double length, 
   return false;
 }
 
-// Whether nothing of the body lies on that side of the shells: no corner, and no place in its faces, which may have no
-// corner there. In a corner of the shells it may be a resolution off each side, which is more from the corner itself.
+// Returns whether nothing of the body lies on this side of the shells: no corner, and no point in its faces, which may
+// have no corner there. In a corner of the shells, a point may be one resolution off each side, which is more when
+// measured from the corner itself.
 bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
   const ZEOQDPolyCutterSide sides(shells, nullptr, *GetSoftwareConfiguration(), 2 * _Tolerance.GetResolution());
   const auto isOnSide = [&](const ZEOMathPoint& point) { return sides.GetSide(point) == side; };
@@ -74,7 +77,8 @@ bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
   });
 }
 
-// Whether a part of the extension lies where a volume would be. Corners tell it at once, but a part may have none.
+// Returns whether a part of the extension lies where a volume would be. Corners show it at once, but a part may have
+// none.
 bool Ext::IsInside(ZEOBody& extension) {
   if (!IsApart(extension, _ShellBody1, _SidesToKeep[1])) return true;
   ZEOQDPolySubOperator split(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
@@ -85,15 +89,15 @@ bool Ext::IsInside(ZEOBody& extension) {
   return TryStep(split, 60.0, 60.0) == S_OK;
 }
 
-// What shows that nothing else can tell: a volume on the other side of the source, or none though the extension lies
-// where it would be.
+// Returns whether the result is certainly wrong: the volume lies on the other side of the source, or there is none
+// although the extension lies where it would be.
 bool Ext::IsWrong(ZEOBody& source) {
   if (_Volume) return !IsThin() && IsApart(*_Volume, source, _SidesToKeep[0]);
   return !options.ignoresUnconnectedLumps && IsInside(_ShellBody2);
 }
 
-// Between the shell and a source whose ends are closed somehow. Answers whether this volume, or none, holds instead of
-// what the trim has made.
+// Finds the volume between the shell and a source whose ends are closed somehow. Returns whether this volume, or none,
+// replaces the result of the trim.
 bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSource) {
   int sideOfMatter = 0, sideOfTool = 0;
   ZEOBody* tool = CloseShells(source, sideOfTool);
@@ -107,10 +111,10 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
     });
     if (split) {
       split->SetSelectionMode(ZEODynRemoveMode);
-      split->EnableCopyModeForCutting();  // The journal tells of the shell, too.
+      split->EnableCopyModeForCutting();  // so that the journal includes the shell
     }
     const HRESULT code = TryStep(split, 60.0, 60.0);
-    // A tool that only touches the shell has no volume, though its faces may be split there.
+    // A tool that only touches the shell has no volume, although its faces may be split there.
     const bool isLost = code == S_FALSE && !IsApart(*tool, _ShellBody1, _SidesToKeep[1]) && IsInside(source);
     if (code < 0 || isLost) return false;
     return TakeVolume(split, source, *tool, journalOfSource);
@@ -126,7 +130,7 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
   return code >= 0 && !isLost && TakeVolume(combine, source, *tool, journalOfSource);
 }
 
-// The ends of the tool may not bound it: else the source is too short for that.
+// Returns false if the ends of the tool bound the volume: the source is too short then.
 bool Ext::TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, const ZEOBody& tool,
                      const ZEOKVXJournalList& journalOfSource) {
   ZEOBody* shells = _Working.Add(_PolyFactory.CreateBody());
@@ -138,7 +142,7 @@ bool Ext::TakeVolume(ZEOQDPolySubOperatorBase& combine, const ZEOBody& source, c
       return source.IsHolding(static_cast<const ZEOCell&>(*cell));
     };
     if (std::ranges::count_if(origins, isOfTool) > std::ranges::count_if(origins, isOfSource)) return false;
-    if (std::ranges::none_of(origins, isOfSource)) continue;  // It lies apart from the source, as voids do.
+    if (std::ranges::none_of(origins, isOfSource)) continue;  // it lies apart from the source, as voids do
     for (ZEODomain* shell : volume->GetDomains()) shells->AddDomain(*shell);
   }
 

@@ -1,4 +1,5 @@
-// The run of the volume by trim: from a closed shell to the volume, and what the caller wants to know of its faces.
+// The run of the volume by trim: makes the volume from closed shells, and fills the lists that the caller has
+// requested.
 
 #include "QDPolyAdvancedBool/ZEOQDPolyTrimVolumeMinimization.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -36,10 +37,10 @@ int Ext::RunSteps() {
   return code < 0 || GetPendingError() ? E_FAIL : S_OK;
 }
 
-// Shell and extension are trimmed by each other, at first only the faces that lie near (TakeShortWay), and split one
-// after the other where that gives nothing (TrimWithFallback). What they enclose then is the volume. Where they nearly
-// coincide that is doubtful, and the extension becomes a solid that is cut by the shell (CombineVolume). Without a
-// volume they enclose none, which is no failure.
+// Shell and extension are trimmed by each other: first only the faces that are near (TakeShortWay) and, if a trim gives
+// nothing, by splitting one after the other (TrimWithFallback). What they then enclose is the volume. If they nearly
+// coincide, that is doubtful, and the extension becomes a solid that is cut by the shell (CombineVolume). It is no
+// failure if they enclose no volume.
 HRESULT Ext::BuildVolume() {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* source = &_ShellBody2;
@@ -81,7 +82,7 @@ HRESULT Ext::FillShells(ZEOBody& closed) {
   if (RunSubOperator(close, 60.0, 70.0) != S_OK) return E_FAIL;
   _RunJournal->InsertCopy(*close.GetJournal());
   _RunJournal->Tass();
-  _Volume = _Working.Add(close.TakeResult());  // It has the faces of the shell, and so their classes.
+  _Volume = _Working.Add(close.TakeResult());  // it has the faces of the shell, so their classes stay valid
   return S_OK;
 }
 
@@ -110,7 +111,7 @@ void Ext::MinimizeAlongDraft() {
   Minimize(engine, 70.0, 75.0);
 }
 
-// What lies behind the stopper goes.
+// Removes what lies behind the stopper.
 void Ext::MinimizeAgainstStopper() {
   ClassifyResultFaces();
   const CategoryFaces& stopped = _Classes[Stopper];
@@ -130,7 +131,7 @@ void Ext::MinimizeAgainstStopper() {
   Minimize(engine, 85.0, 95.0);
 }
 
-// Without a connecting shape the way through the opening, however the part lies.
+// Returns the draft direction. Without a connecting shape, it leads through the opening, however the part lies.
 ZEOMathDirection Ext::GetDraftBesideStopper() const {
   const ZEOMathVector intoVolume = _Classes[Shell].GetAreaVector();
   if (options.hasDraft || intoVolume.Norm() <= _Tolerance.ResolutionForLengthTest()) return options.draftDirection;
@@ -167,7 +168,7 @@ HRESULT Ext::RemoveStopper() {
   return code < 0 ? E_FAIL : S_OK;
 }
 
-// Those that have a face of the extension.
+// Removes the lumps that have no face of the extension.
 void Ext::KeepConnectedLumps(ZEOBody& body) {
   const auto isOfExtension = [&](const ZEOCell* face) {
     const ZEOListPtrZEOGeometry origins = _RunJournal->GetFirsts(*face, ZEOKVXJournal::OrItself);
@@ -193,7 +194,7 @@ void Ext::KeepConnectedLumps(ZEOBody& body) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Where faces come from
 
-// Edges of the bodies are no faces, so they are not found.
+// Returns the category of a face, or `notFound`, also for edges of the bodies.
 int Ext::LocateInMap(const ZEOCell& cell, int notFound) const {
   const bool isTraced = ZEOQDPolyVariables::PolyVolumeTraces != 0;
   const ZEOBody* const bodies[] = {&_ShellBody1, &_ShellBody2, options.bodyToJoin, options.stopper};
@@ -212,7 +213,8 @@ int Ext::LocateInMap(const ZEOCell& cell, int notFound) const {
   return notFound;
 }
 
-// Its first origin in that category, or null. What lies in no body counts as part of the extension, so also edges.
+// Returns the first origin of the cell in this category, or null. Cells that belong to no body, and therefore edges,
+// count as part of the extension.
 ZEOCell* Ext::FindOriginInBody(int category, ZEOCell& cell) const {
   ZEOListPtrZEOGeometry origins;
   if (_RunJournal->FindFirsts(&cell, origins) != S_OK) origins = {&cell};
@@ -234,7 +236,7 @@ void Ext::CategoryFaces::Append(const CategoryFaces& others) {
   for (int i = 1; i <= others.faces.Size(); ++i) Append(*others.faces[i], others.origins[i], others.orientations[i]);
 }
 
-// The oriented normals, each as long as the area that has it.
+// Returns the sum of the oriented normals, weighted by area.
 ZEOMathVector Ext::CategoryFaces::GetAreaVector() const {
   ZEOMathVector sum;
   for (int i = 1; i <= faces.Size(); ++i) {
@@ -250,7 +252,7 @@ ZEOMathVector Ext::CategoryFaces::GetAreaVector() const {
   return sum;
 }
 
-// Of the volume when no body is given. Once classified, faces stay so until another volume takes its place.
+// Classifies the faces of the volume if no body is given. The classes stay valid until another volume replaces it.
 void Ext::ClassifyResultFaces(const ZEOBody* body, Rejected* rejected) {
   if (!body) body = _Volume;
   if (_Classes[Shell].faces.Size() > 0 || !body) return;
@@ -267,7 +269,7 @@ void Ext::ClassifyResultFaces(const ZEOBody* body, Rejected* rejected) {
     if (rejected) {
       const bool isIgnored = options.ignoresUnconnectedLumps && options.bodyToJoin && !isConnected;
       const bool isClosed = static_cast<const ZEOShell&>(*domain).IsClosed();
-      // Where both shells lie in each other, an open sheet of their common faces is left.
+      // If both shells lie in each other, an open sheet of their common faces is left.
       const bool isUnclosed = touches && !isIgnored && !isClosed && !isOverlap;
       const bool isKept = isClosed && !isIgnored && (touches || options.keepsVolumesFromExtension);
       if (!isKept) {
@@ -280,7 +282,7 @@ void Ext::ClassifyResultFaces(const ZEOBody* body, Rejected* rejected) {
   }
 }
 
-// Answers whether the face connects the extension: it is new, or of the body to join but not of the extension.
+// Returns whether the face connects the extension: it is new, or belongs to the body to join but not to the extension.
 bool Ext::ClassifyFace(ZEOCell& face, int orientation, Classes& classes) {
   const ZEOListPtrZEOGeometry origins = _RunJournal->GetFirsts(face, ZEOKVXJournal::OrItself);
   bool isKnown = false;
@@ -301,7 +303,7 @@ bool Ext::ClassifyFace(ZEOCell& face, int orientation, Classes& classes) {
 // ---------------------------------------------------------------------------------------------------------------------
 // What the caller wants to know
 
-// Those of the stopper belong to the body to join.
+// Faces of the stopper count as faces of the body to join.
 void Ext::FillResultFaces(int category) {
   const FaceRequest& request = faceRequests[category];
   if (!request.originFaces || !request.resultFaces || !request.orientations) return;
@@ -335,7 +337,8 @@ void Ext::FillResultEdges(int number) {
   if (walked == Joined) AddResultEdges(_Classes[Stopper], other, isTurned, request);
 }
 
-// Those between the faces and others of the category, whose side the request names first when it is turned.
+// Adds the edges between these faces and faces of the other category. With `isTurned`, the request names the other
+// category first.
 void Ext::AddResultEdges(const CategoryFaces& faces, Category other, bool isTurned, const EdgeRequest& request) const {
   const auto findOrigin = [&](const ZEOCell* face, ZEOCell*& origin) {
     const CategoryFaces* category = &_Classes[other];

@@ -1,4 +1,4 @@
-// The volume by trim: from shell and extension to closed shells.
+// The volume by trim: makes closed shells from the shell and its extension.
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -17,7 +17,7 @@ namespace {
 constexpr const char* TooShort = "QDPolyInPolyVolByTrimExtTooShort_ERR_9217";
 constexpr const char* NotClosed = "QDPolyInPolyVolByTrimSurfNotClosed_ERR_9218";
 constexpr int NotIntersecting = 6601;
-constexpr int CutEndsInside = 9216;  // The split's own error.
+constexpr int CutEndsInside = 9216;  // the split's own error
 constexpr int TooShortNumber = 9217;
 
 }  // namespace
@@ -31,7 +31,7 @@ ZEOBody* Ext::JoinTwoBodies(ZEOBody& first, ZEOBody& second, double start, doubl
   return join.TakeResult();
 }
 
-// In place of the pending error.
+// Replaces the pending error.
 void Ext::FailWithDiagnosis(const char* id, const ZEOListPtrZEOBody& first, const ZEOListPtrZEOBody& second) {
   SetPendingError(ZEOQDPolyCreateError({.id = id}, {{first, second}}));
 }
@@ -39,7 +39,7 @@ void Ext::FailWithDiagnosis(const char* id, const ZEOListPtrZEOBody& first, cons
 // ---------------------------------------------------------------------------------------------------------------------
 // All steps
 
-// Null where they enclose nothing.
+// `closed` stays null if the shells enclose nothing.
 HRESULT Ext::MakeClosedShells(ZEOBody& source, ZEOBody*& closed) {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* trimmed = working.Add(TrimShells(source));
@@ -52,8 +52,8 @@ HRESULT Ext::MakeClosedShells(ZEOBody& source, ZEOBody*& closed) {
   return S_OK;
 }
 
-// Most tools meet few faces of a large shell. What these enclose with the source is the whole volume: had it another
-// face, it would be open here. No when nothing would be gained, or when it is open.
+// Most tools meet few faces of a large shell. If these enclose a volume with the source, it is the whole volume: with
+// any other face, it would be open here. Returns false if little would be gained, or if the volume is open.
 bool Ext::TakeShortWay(ZEOBody& source, ZEOBody*& closed) {
   constexpr int LeastGain = 4, LeastFaces = 100;
   const NearFaces near = FindFacesNear(source);
@@ -105,7 +105,7 @@ Ext::NearFaces Ext::FindFacesNear(const ZEOBody& source) const {
 // ---------------------------------------------------------------------------------------------------------------------
 // Both by each other
 
-// Null without error where they enclose nothing.
+// Returns null without an error if the shells enclose nothing.
 ZEOBody* Ext::TrimShells(ZEOBody& source) {
   ZEOQDPolySubOperator trim(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyTrimShellsTopOper(&_PolyFactory, topData, _Shell, &source, _SidesToKeep[0], _SidesToKeep[1]);
@@ -115,7 +115,7 @@ ZEOBody* Ext::TrimShells(ZEOBody& source) {
   trim->EnablePartialResult(1);
   if (TryStep(trim, 10.0, 50.0, NotIntersecting) != S_OK) return nullptr;
 
-  // Pieces that lie on both sides tell that the source ends inside the shell.
+  // Pieces that lie on both sides show that the source ends inside the shell.
   ZEOListPtrZEOCell ambiguous, gap;
   if (trim->GetAmbiguousCells(ambiguous) >= 0 && ambiguous.Size() > 0 &&
       CheckTrimTooShort(*trim.GetResult(), *trim.GetJournal(), gap)) {
@@ -126,8 +126,8 @@ ZEOBody* Ext::TrimShells(ZEOBody& source) {
   return trim.TakeResult();
 }
 
-// Whether a border of the trimmed shell comes from a face of the extension. The gap is what comes from edges of the
-// first shell.
+// Returns whether a border of the trimmed shell comes from a face of the extension. `gap` receives the edges that come
+// from edges of the first shell.
 bool Ext::CheckTrimTooShort(ZEOBody& trimmed, const ZEOKVXJournalList& journal, ZEOListPtrZEOCell& gap) {
   ZEOQDPolyWorkingObjects working;
   const ZEOBody* boundary = working.Add(ComputeBoundary(trimmed));
@@ -166,8 +166,8 @@ HRESULT Ext::TrimWithFallback(ZEOBody& source, ZEOBody*& trimmed) {
   return sourcePiece && !borders ? E_FAIL : S_OK;
 }
 
-// A cut that ends inside is an error of this run, too, which may have a result all the same. Other failures only mean
-// that there is no piece.
+// A cut that ends inside is also an error of this run, which may still have a result. Other failures only mean that
+// there is no piece.
 ZEOBody* Ext::SplitShell(ZEOBody& shell, ZEOBody& splitter, short side) {
   ZEOQDPolySubOperator split(MakeReportingTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitShellTopOper(&_PolyFactory, topData, &shell, &splitter, side);
@@ -179,8 +179,8 @@ ZEOBody* Ext::SplitShell(ZEOBody& shell, ZEOBody& splitter, short side) {
   return split.TakeResult();
 }
 
-// The borders along which the pieces lie on the first shell. Null where a piece that belongs to the extension ends
-// elsewhere: then the extension is too short. Other pieces that do so leave the split body.
+// Returns the borders along which the pieces lie on the first shell. Returns null if a piece of the extension ends
+// elsewhere: the extension is then too short. Other pieces that end elsewhere are removed from the split body.
 ZEOBody* Ext::CheckSplitDomains(ZEOBody& split) {
   ZEOQDPolyWorkingObjects working;
   ZEOListPtrZEOBody borders, gaps;
@@ -219,7 +219,7 @@ ZEOBody* Ext::CheckSplitDomains(ZEOBody& split) {
   return all;
 }
 
-// One of the bodies ends inside the other one. The error shows the border of the first shell there.
+// Fails because one of the bodies ends inside the other one. The error shows the border of the first shell there.
 HRESULT Ext::FailWhereShellEnds(const ZEOBody& source) {
   if (GetPendingError() || HasBeenInterrupted()) return E_FAIL;
   ZEOQDPolyWorkingObjects working;
@@ -239,7 +239,7 @@ HRESULT Ext::FailWhereShellEnds(const ZEOBody& source) {
 // ---------------------------------------------------------------------------------------------------------------------
 // What can become a volume
 
-// Leaves the shells that can, or fails where the extension bounds an open one.
+// Keeps the shells that can become volumes. Fails if the extension bounds an open one.
 HRESULT Ext::CheckClosedShells(ZEOBody& shell) {
   Rejected rejected;
   ClassifyResultFaces(&shell, &rejected);
@@ -259,7 +259,7 @@ HRESULT Ext::CheckClosedShells(ZEOBody& shell) {
   return S_OK;
 }
 
-// The error shows them and their borders.
+// The error shows the open shells and their borders.
 HRESULT Ext::FailWithOpenShells(ZEOBody& shell, const ZEOListPtrZEODomain& open) {
   ZEOQDPolyWorkingObjects working;
   ZEOBody *shells = _PolyFactory.CreateBody(), *borders = _PolyFactory.CreateBody();

@@ -12,11 +12,11 @@
 
 class ZEOQDPolyTrimVolumeMinimization;
 
-// Trims shell and extension by each other, fills what closes with matter, and may reduce the volume.
+// Trims the shell and its extension by each other, fills what they enclose with matter, and may reduce the volume.
 class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyVolumeByTrimTopExt, "PolyVolumeByTrim")
 
-  // The body from which a face of the result comes. New faces count as those of the body to join.
+  // The body from which a face of the result comes. New faces count as faces of the body to join.
   enum Category { Shell, Extension, Joined, Stopper };
   static constexpr int Unknown = -1;
 
@@ -39,7 +39,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   };
   Options options;
 
-  // What the caller wants to know of the result. The lists are the caller's or the operator's.
+  // The lists of result cells that the caller has requested. They belong to the caller or to the operator.
   struct FaceRequest {
     bool ownsLists = false;
     std::shared_ptr<ZEOListPtrZEOCell> originFaces, resultFaces;
@@ -58,7 +58,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEOQDPolyVolumeByTrimTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& shellBody1,
                               ZEOBody& shellBody2, short side1, short side2);
 
-  // Unknown for a body that is none of the first three.
+  // Returns `Unknown` for a body that isn't one of the first three.
   int GetCategoryOf(const ZEOBody& body) const;
 
   void Clear() override;
@@ -81,13 +81,13 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
     ZEOMathVector GetAreaVector() const;
   };
   using Classes = std::array<CategoryFaces, 4>;
-  // Where the domains of a trimmed shell belong that can't become volumes.
+  // The domains of a trimmed shell that can't become volumes.
   struct Rejected {
     ZEOListPtrZEODomain dropped;
-    ZEOListPtrZEODomain unclosed;  // They touch the extension.
+    ZEOListPtrZEODomain unclosed;  // they touch the extension
   };
 
-  // The faces of the first shell that the source may meet, with their orientations, and the others.
+  // The faces of the first shell that the source may meet, with their orientations, and the other faces.
   struct NearFaces {
     ZEOQDPolyOrientedCells faces;
     ZEOListPtrZEOGeometry others;
@@ -147,11 +147,11 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   short _SidesToKeep[2];
   bool _ReversesSlope = false;
 
-  // Of the run.
-  ZEOBody* _Shell = &_ShellBody1;         // what of the first shell is trimmed
+  // The state of the run.
+  ZEOBody* _Shell = &_ShellBody1;         // the part of the first shell that is trimmed
   bool _HasOpenShells = false;            // among those that were dropped
   ZEORef<ZEOKVXJournalList> _RunJournal;  // from the input bodies to the latest step
   ZEOBody* _Volume = nullptr;             // the result so far
-  Classes _Classes;                       // its faces; all empty until somebody asks
-  ZEOListPtrZEOCell _NewFaces;            // of them
+  Classes _Classes;                       // its faces; all empty until they are needed
+  ZEOListPtrZEOCell _NewFaces;            // those of its faces that are new
 };

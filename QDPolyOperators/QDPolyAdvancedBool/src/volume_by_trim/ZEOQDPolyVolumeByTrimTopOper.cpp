@@ -21,7 +21,7 @@ Ext::ZEOQDPolyVolumeByTrimTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& t
   SetDefaultDraft();
 }
 
-// What a stopper leaves is minimised even when nobody gave a connecting shape.
+// What a stopper leaves is reduced even without a connecting shape.
 void Ext::SetDefaultDraft() {
   const bool isDisabled = ZEOQDPolyVariables::DisableZMinimizationFromStopper != 0;
   options.minimizationLevel = isDisabled ? 0 : -1;
@@ -45,7 +45,7 @@ int Ext::GetCategoryOf(const ZEOBody& body) const {
 // ---------------------------------------------------------------------------------------------------------------------
 // Record
 
-// The inputs are told apart by their places, so a body that is missing before the stopper is recorded as well.
+// The inputs are distinguished by their positions, so a body that is missing before the stopper is recorded as well.
 void Ext::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(&_ShellBody1, ZEOChangedInput);
   AddInputBody(&_ShellBody2, ZEOChangedInput);
@@ -58,7 +58,7 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
 
 namespace {
 
-// A replay gives the requested lists to the operator. An incomplete request is none.
+// In a replay, the requested lists belong to the operator. An incomplete request counts as none.
 template <class Request, class... Lists>
 void DescribeRequest(ZEOQDPolyRecord& record, Request& request, const char* const* labels, bool canBeMade,
                      Lists&... lists) {
@@ -227,7 +227,7 @@ void Oper::AddStopperBody(ZEOBody* stopper, double globalAnchoringLength, const 
   options.anchoringLengths.Append(lengths);
 }
 
-// Only a list that was handed over is deleted.
+// Only lists that the caller has handed over are deleted.
 template <class List>
 static std::shared_ptr<List> Hold(List& list, bool isOwned) {
   return isOwned ? std::shared_ptr<List>(&list) : std::shared_ptr<List>(std::shared_ptr<void>(), &list);
@@ -254,7 +254,7 @@ void Oper::RequestResultEdgesFromBodies(ZEOBody& body1, ZEOBody& body2, ZEOListP
   extension.edgeRequests[pair - Ext::EdgePairs] = {owns, Hold(boundedFacesOrigins1, owns),
                                                    Hold(boundedFacesOrigins2, owns), Hold(resultEdges, owns),
                                                    Hold(orientations, owns)};
-  // Edges come with the faces of one of their bodies at least.
+  // Edges need the faces of at least one of their bodies.
   if (extension.faceRequests[first].resultFaces || extension.faceRequests[second].resultFaces) return;
   extension.faceRequests[first] = {true, std::make_shared<ZEOListPtrZEOCell>(), std::make_shared<ZEOListPtrZEOCell>(),
                                    std::make_shared<ZEORawCollint>()};

@@ -116,8 +116,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
 
   // The data that the steps of a run pass on. Volume tags and face keys are explained in ZEOQDPolyORMFaceKeys.h.
   struct Run {
-    bool isSurfaceInPlace =
-        false;  // triangles lie in their elements, except at `movedPlaces`; allows half the resolution
+    bool isSurfaceInPlace = false;          // each triangle lies in its element, except at `movedPlaces`
     std::vector<ZEOMathPoint> movedPlaces;  // where triangles may have a corner outside their element
     bool isSurfaceInElements = false;       // triangles lie in elements, and the elements lie side by side
     ZEOMapOfPtrToPtr mergedNodes;           // by node: the iso-node that replaced it
