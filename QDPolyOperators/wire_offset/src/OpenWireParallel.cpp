@@ -34,7 +34,7 @@ void OpenWireParallel::Choose(std::vector<Step>& steps, bool hasHoles) {
   }
 }
 
-// Smaller than the distance anywhere on it.
+// Returns whether the loop is shorter than the offset everywhere on it.
 bool OpenWireParallel::IsLeftOver(const std::vector<Step>& steps) const {
   if (!_isOnBisectors) return false;
   const double length = FindLongest(steps, [](int) { return true; }).length;
@@ -42,7 +42,7 @@ bool OpenWireParallel::IsLeftOver(const std::vector<Step>& steps) const {
       steps, [length](const Step& step) { return !step.source || length < std::abs(step.source->start.offset); });
 }
 
-// Most loops that the offset fills don't count.
+// Most loops that the offset fills are ignored.
 OpenWireParallel::Crossing OpenWireParallel::FindCrossing() {
   if (_crossing) return *_crossing;
   ZEOPolyPolygon2D way;
@@ -65,7 +65,7 @@ OpenWireParallel::Crossing OpenWireParallel::FindCrossing() {
   return *_crossing;
 }
 
-// Of steps that begin with the way around the start of an open wire.
+// `steps` must begin with the part around the start of the open wire.
 OpenWireParallel::Stretch OpenWireParallel::FindParallel(const std::vector<Step>& steps) const {
   int first = 0, behind = FindWayAround(steps, false).behind;
   while (first < behind && !steps[first].source) ++first;
@@ -73,12 +73,13 @@ OpenWireParallel::Stretch OpenWireParallel::FindParallel(const std::vector<Step>
   const auto isBetween = [&](int k) { return first <= k && k < behind; };
   const Stretch between = FindLongest(steps, isBetween);
   const Stretch around = FindLongest(steps, [&](int k) { return steps[k].source && !isBetween(k); });
-  // Of a bend whose ends cross, what lies between these is less than what runs around it. On bisectors, the other side
+  // If the ends of a bend cross, the part between them is shorter than the part around it. On bisectors, the other side
   // of the outline is the wire itself.
   return !_isOnBisectors && around.length > 2 * between.length ? around : between;
 }
 
-// Where the outline runs around the start of an open wire, or around its end, or around what is left nearest to that.
+// Finds where the outline runs around the start of an open wire, or around its end, or around what is left nearest to
+// that.
 OpenWireParallel::Stretch OpenWireParallel::FindWayAround(const std::vector<Step>& steps, bool isStart) {
   const auto getPlace = [&](int k) {
     const auto* source = static_cast<const Source*>(Poly::GetAttribute(steps[k].bar));
@@ -89,7 +90,7 @@ OpenWireParallel::Stretch OpenWireParallel::FindWayAround(const std::vector<Step
   return FindLongest(steps, [&](int k) { return getPlace(k) == nearest; });
 }
 
-// Of the stretches whose steps are all inside.
+// Returns the longest stretch whose steps are all inside.
 template <class Predicate>
 OpenWireParallel::Stretch OpenWireParallel::FindLongest(const std::vector<Step>& steps, const Predicate& isInside) {
   const int count = static_cast<int>(steps.size());

@@ -18,7 +18,8 @@
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
 
-// The implementation object: a parallel in the plane across the direction, projected onto the support.
+// The implementation object. Creates a parallel in the plane perpendicular to the direction, and projects it to the
+// support.
 class ZEOQDPolyDirectionalParallelTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyDirectionalParallelTopExt, "PolyDirParallel")
 
@@ -35,7 +36,7 @@ class ZEOQDPolyDirectionalParallelTopExt : public ZEOQDPolyOperTopExt {
     short parallelSide = ZEOSideRight;
     unsigned char roundedMode = 1;
     unsigned char lyingOnMode = 0;
-    unsigned char isInSupport = 0;  // The support is the plane across the direction.
+    unsigned char isInSupport = 0;  // the support is the plane perpendicular to the direction
   };
   Options options;
 
@@ -63,9 +64,9 @@ class ZEOQDPolyDirectionalParallelTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _WireBody;
   ZEOBody& _SupportBody;
   ZEOMathDirection _Direction;
-  // On which the wires lie, as far as it goes on as seen along the direction.
+  // The faces on which the wires lie, and those that continue them, seen along the direction.
   ZEOListPtrZEOFace _Sheet;
-  bool _HasFacesAroundCorners = false;  // Some of its faces look away, too.
+  bool _HasFacesAroundCorners = false;  // some of these faces also face away
 };
 
 int ZEOQDPolyDirectionalParallelTopExt::RunOperator() {
@@ -96,8 +97,8 @@ int ZEOQDPolyDirectionalParallelTopExt::RunOperator() {
   return Project(*parallel, plane, side);
 }
 
-// 1 when the normals of the support along the wires point where the direction does, -1 when they point against it, else
-// 0. Fails when the wires don't lie on the support.
+// `side` receives 1 if the normals of the support along the wires point in the direction, -1 if they point against it,
+// otherwise 0. Fails if the wires don't lie on the support.
 HRESULT ZEOQDPolyDirectionalParallelTopExt::FindSupportSide(short& side) {
   ZEOQDPolySubOperator layDown(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, &_WireBody, &_SupportBody);
@@ -134,7 +135,7 @@ short ZEOQDPolyDirectionalParallelTopExt::GetSideAlong(const ZEOListPtrZEOCell& 
   return common;
 }
 
-// From the faces under the wires over all that look to the same side somewhere.
+// Starts with the faces below the wires, and adds the connected ones that face the same side somewhere.
 void ZEOQDPolyDirectionalParallelTopExt::FindSheet(const ZEOBody& laid, short side) {
   _Sheet.RemoveAll();
   _HasFacesAroundCorners = false;
@@ -216,7 +217,7 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::Project(ZEOBody& parallel, const ZEO
   return S_OK;
 }
 
-// What lies on the far side of a face that runs around the support.
+// Removes wires that lie on the far side of a face that runs around the support.
 HRESULT ZEOQDPolyDirectionalParallelTopExt::RemoveOtherSide(ZEOBody& result, short side) {
   for (ZEODomain* wire : result.GetDomains(1)) {
     const ZEOQDPolyTemporaryBody body(*wire);

@@ -11,8 +11,8 @@ namespace {
 
 using Values = std::vector<double>;
 
-// Values along a wire of which some are known: linear in length between these, on a closed wire all around; constant
-// before the first and behind the last one.
+// Fills in the unknown values along a wire: linear in length between known ones, on a closed wire all around it, and
+// constant before the first and after the last known one.
 void Complete(const std::vector<char>& isKnown, const Values& lengths, bool isClosed, Values& values) {
   std::vector<std::pair<double, double>> known;
   for (std::size_t k = 0; k < values.size(); ++k) {
@@ -53,7 +53,7 @@ ZEOMathPoint GetPosition(const ZEOVertex& vertex) {
 // ---------------------------------------------------------------------------------------------------------------------
 // How points move
 
-// No draft across the normal reaches the plane, nor has it cones.
+// A draft perpendicular to the normal never reaches the plane, and has no cones. Then this fails.
 HRESULT ZEOQDPolyDraftOffsetWireEngine::PrepareLocalOffsetValues() {
   const ZEOWire& wire = *_Wires[1];
   const int count = wire.GetNbEdges();
@@ -96,8 +96,8 @@ ZEOQDPolyDraftOffsetWireEngine::Motion ZEOQDPolyDraftOffsetWireEngine::EvalMotio
   return {std::abs(height) > _Tolerance.ResolutionForLengthTest() ? std::abs(height) * GetSlope(angle) : 0, -height};
 }
 
-// With planar interpolation, what the draft does at the vertices is carried over to the points between them. By height,
-// it still grows with the height.
+// With planar interpolation, the movement of the vertices is interpolated for the points between them. By height, it
+// still grows with the height.
 ZEOQDPolyOffsetWirePoint ZEOQDPolyDraftOffsetWireEngine::EvalPoint(double place, const ZEOMathPoint& point) const {
   const double height = GetHeight(point);
   Motion motion = EvalMotion(Interpolate(_Angles, place), Interpolate(_Lengths, place), height);
@@ -111,7 +111,7 @@ ZEOQDPolyOffsetWirePoint ZEOQDPolyDraftOffsetWireEngine::EvalPoint(double place,
   return {Project(point), motion.across, height + motion.along, _Draft.IsByHeight() ? 0 : motion.along};
 }
 
-// By height, nothing moves where the wire passes through the plane.
+// By height, nothing moves where the wire crosses the plane.
 double ZEOQDPolyDraftOffsetWireEngine::FindBend(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
   const double start = GetHeight(from), end = GetHeight(to);
   const double least = _Tolerance.ResolutionForLengthTest();
@@ -122,7 +122,7 @@ double ZEOQDPolyDraftOffsetWireEngine::FindBend(const ZEOMathPoint& from, const 
 // ---------------------------------------------------------------------------------------------------------------------
 // The ways in which bars move
 
-// Cones on a bar that rises or falls touch their common tangent beside its normal.
+// On a bar that rises or falls, the common tangent of the cones touches them beside the bar's normal.
 void ZEOQDPolyDraftOffsetWireEngine::SetBarAngles(const std::vector<ZEOPolyBar2D*>& bars) const {
   if (!_Draft.directions.empty()) {
     SetDirectionAngles(bars);
@@ -137,7 +137,7 @@ void ZEOQDPolyDraftOffsetWireEngine::SetBarAngles(const std::vector<ZEOPolyBar2D
   }
 }
 
-// The angles at both ends of an edge go over into each other along it.
+// The angles at both ends of an edge are interpolated along it.
 void ZEOQDPolyDraftOffsetWireEngine::SetDirectionAngles(const std::vector<ZEOPolyBar2D*>& bars) const {
   const auto getAngle = [&](const Source& source, const ZEOVertex* vertex) -> std::optional<double> {
     const auto found = _Draft.directions.find(vertex);
@@ -176,7 +176,7 @@ void ZEOQDPolyDraftOffsetWireEngine::ConfigureOffsetRule(ZEOQDPolyOffsetWireEngi
   }
 }
 
-// As the surface of the draft carries it. Not known where the draft changes along the wire.
+// Returns the tangent as the surface of the draft moves it. It is unknown where the draft changes along the wire.
 std::optional<ZEOMathVector> ZEOQDPolyDraftOffsetWireEngine::MoveTangent(const ZEOMathVector& tangent,
                                                                          const ZEOVertex& vertex) const {
   if (_Draft.coneEnvelope || !_Draft.angles.empty() || !_Draft.lengths.empty() || !_Draft.directions.empty()) return {};
@@ -192,7 +192,7 @@ std::optional<ZEOMathVector> ZEOQDPolyDraftOffsetWireEngine::MoveTangent(const Z
 // ---------------------------------------------------------------------------------------------------------------------
 // Ends that are to go elsewhere
 
-// The end is changed as the start of the chain that runs the other way.
+// The last end is changed as the start of the reversed chain.
 HRESULT ZEOQDPolyDraftOffsetWireEngine::ChangeExtremities(Chain& chain) const {
   const auto turn = [&chain] {
     std::ranges::reverse(chain.joints);
@@ -254,7 +254,7 @@ ZEOQDPolyDraftOffsetWireEngine::DeformStart(Chain& chain, const ZEOMathPoint& ta
   return S_OK;
 }
 
-// Around the end of the input wire, on a spiral.
+// Continues the wire on a spiral around the end of the input wire.
 void ZEOQDPolyDraftOffsetWireEngine::TurnStart(Chain& chain, const ZEOMathPoint& target, ZEOVertex& origin) const {
   const ZEOMathPoint start = chain.joints.front().point;
   const ZEOMathPoint2D centre = Project(GetPosition(origin));
@@ -273,7 +273,7 @@ void ZEOQDPolyDraftOffsetWireEngine::TurnStart(Chain& chain, const ZEOMathPoint&
   chain.joints.insert(chain.joints.begin(), {target, {&origin}});
 }
 
-// At the ray from the end of the input wire to the target.
+// Cuts the chain at the ray from the end of the input wire to the target.
 HRESULT ZEOQDPolyDraftOffsetWireEngine::CutStart(Chain& chain, const ZEOMathPoint& target, ZEOVertex& origin,
                                                  int side) const {
   const ZEOMathPoint2D centre = Project(GetPosition(origin));

@@ -9,30 +9,30 @@
 
 // How a wire is drafted.
 struct ZEOQDPolyDraft {
-  double angle = 0;              // Against the normal of the plane.
-  std::optional<double> length;  // Along the draft; without one the draft goes to the plane.
+  double angle = 0;              // against the normal of the plane
+  std::optional<double> length;  // along the draft; without it, the draft reaches the plane
   unsigned char coneEnvelope = 0;
   unsigned char planarInterpolation = 0;
 
-  // At vertices of the wire, in place of the values above.
+  // Values at vertices of the wire, which replace those above.
   std::unordered_map<const ZEOVertex*, double> angles, lengths;
-  // In which each vertex moves in the plane.
+  // The directions in which the vertices move in the plane.
   std::unordered_map<const ZEOVertex*, ZEOMathDirection2D> directions;
 
-  // Where an end of an open wire is to go.
+  // The point to which an end of an open wire is moved.
   struct Deviation {
     ZEOMathPoint target;
-    int type;  // 0 only moves the end. Else the wire is also cut, or goes on around the input's end.
+    int type;  // 0 only moves the end; otherwise the wire is also cut, or continued around the input's end
   };
   std::array<std::optional<Deviation>, 2> deviations;
 
   bool IsByHeight() const { return !length && lengths.empty(); }
 };
 
-// Offsets one wire as the trace of a draft, a surface that leaves the wire at an angle to the plane's normal.
+// Offsets one wire as the trace of a draft: a surface that leaves the wire at an angle to the plane's normal.
 //
-// By height, a point moves so far in the plane that the surface reaches it there. By length, it moves so far along the
-// surface. With a cone envelope, the surface touches the cones that stand on the wire.
+// By height, a point moves in the plane to where the surface reaches the plane. By length, it moves by that length
+// along the surface. With a cone envelope, the surface touches the cones that stand on the wire.
 class ZEOQDPolyDraftOffsetWireEngine : public ZEOQDPolyOffsetWireEngine {
  public:
   ZEOQDPolyDraftOffsetWireEngine(ZEOSoftwareConfiguration* configuration, ZEOGeoPolyFactory& factory, ZEOBody& wireBody,
@@ -41,9 +41,9 @@ class ZEOQDPolyDraftOffsetWireEngine : public ZEOQDPolyOffsetWireEngine {
       : ZEOQDPolyOffsetWireEngine(configuration, factory, wireBody, {&wire}, plane, options), _Draft(draft) {}
 
  private:
-  // What the draft does at one vertex, or between two of them.
+  // How the draft moves a vertex, or a point between two of them.
   struct Motion {
-    double across, along;  // In the plane, and along its normal.
+    double across, along;  // in the plane, and along its normal
   };
 
   HRESULT PrepareLocalOffsetValues() override;
@@ -54,7 +54,7 @@ class ZEOQDPolyDraftOffsetWireEngine : public ZEOQDPolyOffsetWireEngine {
   std::optional<ZEOMathVector> MoveTangent(const ZEOMathVector& tangent, const ZEOVertex& vertex) const override;
   HRESULT ChangeExtremities(Chain& chain) const override;
 
-  // Where all points move alike, bars have to tell how the cones on them lie.
+  // If all points move in the same way, bars need angles that tell how the cones on them lie.
   bool HasConeAngles() const {
     return _Draft.coneEnvelope && !_Draft.IsByHeight() && _Draft.angles.empty() && _Draft.lengths.empty();
   }
@@ -70,7 +70,8 @@ class ZEOQDPolyDraftOffsetWireEngine : public ZEOQDPolyOffsetWireEngine {
   HRESULT CutStart(Chain& chain, const ZEOMathPoint& target, ZEOVertex& origin, int side) const;
 
   const ZEOQDPolyDraft _Draft;
-  // At each vertex of the wire; that of a closed one stands at both ends. The last two only with planar interpolation.
+  // By vertex of the wire; the first vertex of a closed one is also the last entry. The last two are only used with
+  // planar interpolation.
   std::vector<double> _Angles, _Lengths;
   std::vector<double> _Across, _Along;
 };

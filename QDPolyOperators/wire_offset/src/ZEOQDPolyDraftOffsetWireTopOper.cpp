@@ -23,7 +23,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
-// The implementation object: an engine for each wire, and an optimizer for all.
+// The implementation object. Uses an engine for each wire, and an optimizer for all.
 class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyDraftOffsetWireTopExt, "PolyDraftOffsetWire")
 
@@ -36,7 +36,7 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
   struct Local {
     ZEOListPtrZEOVertex vertices;
     std::vector<Value> values;
-    ZEOMapOfPtrToInt rankOf;  // Of a vertex, its latest one.
+    ZEOMapOfPtrToInt rankOf;  // by vertex: the rank of its latest value
 
     int Size() const { return vertices.Size(); }
     void Append(ZEOVertex& vertex, const Value& value) {
@@ -44,7 +44,7 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
       values.push_back(value);
       rankOf.Set(&vertex, Size());
     }
-    // Null without.
+    // Returns null if the vertex has no value.
     const Value* Find(const ZEOVertex& vertex) const {
       const int rank = rankOf.Get(&vertex);
       return rank > 0 ? &values[rank - 1] : nullptr;
@@ -56,7 +56,7 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
     std::optional<double> offsetValue;
     unsigned char coneEnvelope = 0, innerLoopsRemoval = 0, filiation = 0, roundedMode = 1;
     unsigned char smoothBisectorMode = ZEOQDPolyVariables::ZEOQDPolyDraftOffsetWire_SmoothBisectorMode != 0;
-    std::optional<unsigned char> planarInterpolation;  // Without, the configuration decides.
+    std::optional<unsigned char> planarInterpolation;  // if it isn't set, the configuration decides
     int journalInfo = 0;
     bool keepsAllPoints = false;
     Local<double> angles, offsets;
@@ -67,7 +67,7 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
   const ZEOQDPolyOffsetWireCouplings& GetCouplings() const { return _Couplings; }
   ZEOQDPolyOffsetWireCouplings& GetCouplings() { return _Couplings; }
 
-  // All vertices of the first three kinds of local values, and those of the deviations, while a record is read.
+  // While a record is read: all vertices of the first three kinds of local values, and those of the deviations.
   ZEOListPtrZEOVertex recordedVertices, recordedEnds;
 
   int RunOperator() override;
@@ -94,9 +94,9 @@ class ZEOQDPolyDraftOffsetWireTopExt : public ZEOQDPolyOperTopExt {
                  const char* label, Write write) const;
 
   ZEOBody& _WireBody;
-  ZEOMathPlane _Plane;  // Its normal is the draft direction.
+  ZEOMathPlane _Plane;  // its normal is the draft direction
   unsigned char _ClientPlane;
-  unsigned char _PlanarInterpolation = 0;  // Of this run.
+  unsigned char _PlanarInterpolation = 0;  // for this run
   ZEOQDPolyOffsetWireCouplings _Couplings;
   ZEOQDPolyWorkingObjects _DebugBodies;  // until the next run
 };
@@ -156,7 +156,7 @@ HRESULT ZEOQDPolyDraftOffsetWireTopExt::OffsetWire(ZEOWire& wire, ZEOBody& resul
   return code < 0 ? Fail("QDPolyInOffsetWithoutResult") : code;
 }
 
-// Towards a plane the wire goes by its height, unless the caller gave a length.
+// With a plane, the wire is drafted by height, unless the caller gave a length.
 ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) const {
   ZEOQDPolyDraft draft;
   draft.angle = options.draftAngle;
@@ -170,12 +170,12 @@ ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) co
     if (const double* length = options.offsets.Find(vertex)) draft.lengths[&vertex] = *length;
     if (const ZEOMathDirection* local = options.directions.Find(vertex)) {
       const ZEOMathVector2D inPlane(*local * _Plane.GetFirstDirection(), *local * _Plane.GetSecondDirection());
-      // One that the plane doesn't show repeats the one before it.
+      // A direction that isn't visible in the plane repeats the previous one.
       if (inPlane.Norm() > _Tolerance.LargeEpsgForAngleTest()) direction = ZEOMathDirection2D(inPlane);
       draft.directions[&vertex] = direction;
     }
   }
-  // Equal values count as one. But where only lengths or only angles change, vertices without values of their own still
+  // Equal values count as one. But if only lengths or only angles vary, vertices without values of their own still
   // follow the others in the plane.
   const auto readCommonValue = [](const auto& local, double margin, auto& everywhere) {
     if (local.empty()) return true;
@@ -191,7 +191,7 @@ ZEOQDPolyDraft ZEOQDPolyDraftOffsetWireTopExt::ReadDraft(const ZEOWire& wire) co
   }
   ZEOVertex* ends[2];
   if (wire.GetExtremities(ends[0], ends[1]) != 2) return draft;
-  // Of several deviations of one end the first one counts.
+  // If an end has several deviations, the first one is used.
   for (const int end : {0, 1}) {
     const int rank = options.deviations.vertices.Locate(ends[end]);
     if (rank > 0) draft.deviations[end] = options.deviations.values[rank - 1];
@@ -214,7 +214,7 @@ HRESULT ZEOQDPolyDraftOffsetWireTopExt::OptimizeResultWires(ZEOBody*& body, ZEOQ
   return S_OK;
 }
 
-// Points that lay in line with others are coupled no more: between couplings, lengths decide.
+// Points that were in line with others are no longer coupled: between couplings, lengths decide.
 void ZEOQDPolyDraftOffsetWireTopExt::CarryCouplings(const ZEOQDPolyWireOptimizerTopOper& optimizer) {
   for (std::size_t k = 0; k < _Couplings.offsetEdges.size(); ++k) {
     ZEORef<ZEOQDPolySetOfEdgePtPositions>&input = _Couplings.inputEdges[k], &offset = _Couplings.offsetEdges[k];
@@ -240,8 +240,8 @@ void ZEOQDPolyDraftOffsetWireTopExt::CarryCouplings(const ZEOQDPolyWireOptimizer
 // ---------------------------------------------------------------------------------------------------------------------
 // What the environment wants to see
 
-// The draft at each vertex with a value of its own, and the ways of the ends that go elsewhere. The bodies stay when
-// the variable is above 1.
+// Shows the draft at each vertex that has a value of its own, and the paths of the ends that are moved elsewhere. The
+// bodies are kept if the variable is above 1.
 void ZEOQDPolyDraftOffsetWireTopExt::BuildDebugProfileBodies() {
   const int side = options.draftSide == ZEOSideRight ? -1 : 1;
   ZEOQDPolyProfileBodyBuilder builder(_WireBody, ZEOMathDirection(_Plane.GetNormal()), _PolyFactory,
@@ -285,8 +285,8 @@ void ZEOQDPolyDraftOffsetWireTopExt::RequireDefinitionOfInputAndOutputObjects() 
 
 namespace {
 
-// A list of values at vertices, each value as so many numbers. While reading, the vertices come first in the recorded
-// ones and leave these.
+// A list of values at vertices, with `nbNumbers` numbers for each value. When reading, the vertices are the first ones
+// in `recorded`, and are removed from there.
 template <class Values, class Write, class Read>
 void DescribeLocal(ZEOQDPolyRecord& record, const char* countLabel, const char* label, int nbNumbers, short since,
                    ZEOListPtrZEOVertex& recorded, Values& local, Write write, Read read) {
@@ -510,7 +510,7 @@ void Oper::GetCouplingVertices(ZEOListPtrZEOVertex& input, ZEOListPtrZEOVertex& 
   offset = GetExtension().GetCouplings().offsetVertices;
 }
 
-// The references pass to the caller.
+// Passes the references to the caller.
 template <class T>
 static void HandOver(std::vector<ZEORef<T>>& owned, ZEORawCollPV& taken) {
   taken.RemoveAll();

@@ -20,7 +20,7 @@
 
 namespace {
 
-// The faces of a shell, found by their places, so that a short way over a large shell costs little.
+// The faces of a shell, found by their positions, so that a short path over a large shell costs little.
 class PlacedFaces {
  public:
   explicit PlacedFaces(const ZEOBody& shell);
@@ -53,7 +53,7 @@ ZEOListPtrZEOCell PlacedFaces::FindNear(const ZEOMathOBB& place, double margin) 
 
 }  // namespace
 
-// The implementation object. The way of a vertex is a straight edge that is projected onto the shell.
+// The implementation object. The path of a vertex is a straight edge that is projected to the shell.
 class ZEOQDPolyOffsetVtxOnShellTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyOffsetVtxOnShellTopExt, "PolyOffsetVtxOnShell")
 
@@ -157,7 +157,7 @@ HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, con
   });
   if (RunSubOperator(project, 20, 60) != S_OK) return E_FAIL;
 
-  // The way may also meet other parts of the shell.
+  // The path may also meet other parts of the shell.
   for (ZEODomain* domain : project.GetResult()->GetDomains(1)) {
     auto& wire = static_cast<ZEOWire&>(*domain);
     for (const int end : {0, wire.GetNbEdges()}) {
@@ -175,10 +175,11 @@ HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, con
       return S_OK;
     }
   }
-  return Fail("QDPolyInOffsetWithoutResult");  // It would leave the shell at once.
+  return Fail("QDPolyInOffsetWithoutResult");  // it would leave the shell at once
 }
 
-// A straight edge that is as long as the length, seen along the normal. None for a direction along the normal.
+// Creates a straight edge whose length, seen along the normal, is `_Length`. Returns null if the direction is parallel
+// to the normal.
 ZEOBody* ZEOQDPolyOffsetVtxOnShellTopExt::BuildWay(const ZEOMathPoint& start, const ZEOMathDirection& normal) const {
   const double angle = normal.GetAngleTo(_Direction);
   if (std::min(angle, ZEOPI - angle) <= _Tolerance.EpsgForAngleTest()) return nullptr;
@@ -191,7 +192,7 @@ ZEOBody* ZEOQDPolyOffsetVtxOnShellTopExt::BuildWay(const ZEOMathPoint& start, co
   return way;
 }
 
-// What the vertex can pass: over and under the way, but no farther than it moves.
+// Returns the region that the vertex can pass: above and below the path, but no farther than it moves.
 ZEOMathOBB ZEOQDPolyOffsetVtxOnShellTopExt::GetReach(const ZEOMathPoint& start, const ZEOMathDirection& normal) const {
   const ZEOMathDirection aside(normal ^ _Direction);
   const ZEOMathDirection axes[3] = {ZEOMathDirection(aside ^ normal), aside, normal};

@@ -28,7 +28,7 @@ class ZEOQDPolyOffsetVtxOnWireTopExt : public ZEOQDPolyOperTopExt {
       : ZEOQDPolyOperTopExt(factory, topData), _Wire(wire), _RefVertex(reference) {}
 
   struct Options {
-    std::optional<double> length;  // Else the lengths below.
+    std::optional<double> length;  // otherwise the lengths below are used
     ZEOLengthType lengthType = ZEOLengthAbsolute;
     ZEORawColldouble arcLengths;
     double toleranceFactor = 1;
@@ -67,7 +67,7 @@ class ZEOQDPolyOffsetVtxOnWireTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOWire& _Wire;
   ZEOVertex& _RefVertex;
-  std::vector<double> _LengthAt;  // From the start to each vertex of the wire.
+  std::vector<double> _LengthAt;  // from the start to each vertex of the wire
   bool _IsClosed = false;
   Results _Results;
 };
@@ -103,7 +103,7 @@ void ZEOQDPolyOffsetVtxOnWireTopExt::MeasureWire() {
     _LengthAt.push_back(_LengthAt.back() + edge->GetLength());
 }
 
-// From the reference, negative against the wire.
+// Returns the lengths from the reference vertex, negative against the wire.
 std::vector<double> ZEOQDPolyOffsetVtxOnWireTopExt::GetLengths() const {
   const double whole = _LengthAt.back(), resolution = _Tolerance.ResolutionForLengthTest();
   if (options.length) {
@@ -120,7 +120,7 @@ std::vector<double> ZEOQDPolyOffsetVtxOnWireTopExt::GetLengths() const {
     QDPOLYTRA("%s Closed wire    %s\n", Name, ZEOQDPolyTrueFalse(_IsClosed));
     QDPOLYTRA("%s WireLength     %f\n", Name, whole);
     QDPOLYTRA("%s SamplingLength %f\n", Name, step);
-    if (_IsClosed && whole - last * step <= resolution) {  // It would come back to the reference.
+    if (_IsClosed && whole - last * step <= resolution) {  // it would return to the reference
       QDPOLYTRA("%s Closed wire and ratio L/S %f : n == %d => %d\n", Name, whole / step, last, last - 1);
       --last;
     }
@@ -133,7 +133,7 @@ std::vector<double> ZEOQDPolyOffsetVtxOnWireTopExt::GetLengths() const {
   return lengths;
 }
 
-// The nearest place on the wire.
+// Returns the place on the wire nearest to the reference vertex.
 std::optional<double> ZEOQDPolyOffsetVtxOnWireTopExt::LocateReference() const {
   const int rank = _Wire.LocateVertex(_RefVertex);
   QDPOLYTRA("%s _VertexRank    %d\n", "ZEOQDPolyOffsetVtxOnWireTopExt::IdentifyVertexRankInWire", rank);
@@ -161,15 +161,15 @@ std::optional<double> ZEOQDPolyOffsetVtxOnWireTopExt::LocateReference() const {
   return place;
 }
 
-// What is placed at a vertex of the wire lies on the edge that leads there, or, without a step, on the one that leads
-// on.
+// A vertex that is placed at a vertex of the wire lies on the edge that leads there, or, without a step, on the next
+// one.
 bool ZEOQDPolyOffsetVtxOnWireTopExt::IsOnEdgeBefore(int vertex, int step, int heading) const {
   if (step > 0) return vertex > 0 || _IsClosed;
   if (step == 0 && heading < 0) return vertex > 0;
   return vertex == _Wire.GetNbEdges() && !_IsClosed;
 }
 
-// No when the place is not on the wire.
+// Returns false if no vertex can be added: the position is off the wire, and `extrapolates` isn't set.
 bool ZEOQDPolyOffsetVtxOnWireTopExt::AddVertex(double place, int step, int heading, ZEOBody& body) {
   const double whole = _LengthAt.back(), tolerance = options.toleranceFactor * _Tolerance.ResolutionForLengthTest();
   if (whole <= tolerance) return false;

@@ -1,4 +1,4 @@
-// How the offset engine passes over bays of wires that the offset fills.
+// Lets the offset engine pass over bays of wires that the offset fills.
 
 #include <algorithm>
 #include <cmath>
@@ -9,9 +9,9 @@
 
 using Source = ZEOQDPolyOffsetWireSource;
 
-// A bay that the offset fills leaves nothing but the ends of the parallels beside it, which lead on to sharp corners.
-// Where the offset changes along the wire, these differ a little and make teeth. So the wire then goes straight over
-// such bays. No when there are none.
+// If the offset fills a bay, only the ends of the parallels beside it are left, which lead to sharp corners. Where the
+// offset changes along the wire, these parallels differ slightly and form teeth. So the wire is then drawn straight
+// over such bays. Returns false if there are none.
 bool ZEOQDPolyOffsetWireEngine::PassOverFilledBays() {
   if (_Options.isRounded || !_HasVertexOffsets || _FilledEdges.Size() > 0) return false;
   Traces traces;
@@ -25,7 +25,7 @@ bool ZEOQDPolyOffsetWireEngine::PassOverFilledBays() {
   const auto isBeside = [this](const Trace& trace) { return IsBesideSource(trace); };
   for (const ZEOWire* wire : _Wires) {
     const int count = wire->GetNbEdges();
-    std::vector<int> left;  // The ranks of edges of which more is left.
+    std::vector<int> left;  // ranks of edges of which more is left
     for (int rank = 1; rank <= count; ++rank) {
       if (std::ranges::any_of(traces[wire->GetEdge(rank)], isBeside)) left.push_back(rank);
     }
@@ -42,7 +42,7 @@ bool ZEOQDPolyOffsetWireEngine::PassOverFilledBays() {
   return _FilledEdges.Size() > 0;
 }
 
-// Not only where its line goes on.
+// Returns whether the trace lies beside its source, not only where the source's line continues.
 bool ZEOQDPolyOffsetWireEngine::IsBesideSource(const Trace& trace) const {
   const ZEOMathPoint2D& start = trace.source->start.place;
   const ZEOMathVector2D along = trace.source->end.place - start;
@@ -51,7 +51,7 @@ bool ZEOQDPolyOffsetWireEngine::IsBesideSource(const Trace& trace) const {
   return std::max(from, to) > margin && std::min(from, to) < along.SquareNorm() - margin;
 }
 
-// What is left of the edges between lies where those at both ends go on.
+// Returns whether what is left of the edges in between lies on the continued lines of the edges at both ends.
 bool ZEOQDPolyOffsetWireEngine::LeavesOnlyLines(const ZEOListPtrZEOEdge& edges, Traces& traces) const {
   std::vector<Trace> lines;
   std::ranges::copy_if(traces[edges[1]], std::back_inserter(lines), [](auto& t) { return t.source->EndsEdge(); });
@@ -71,7 +71,7 @@ bool ZEOQDPolyOffsetWireEngine::LeavesOnlyLines(const ZEOListPtrZEOEdge& edges, 
   return true;
 }
 
-// The way from the end of one edge to the start of the other one goes on as both do there.
+// Returns whether the line from the end of one edge to the start of the other one continues both.
 bool ZEOQDPolyOffsetWireEngine::IsInLine(const ZEOWire& wire, int before, int behind) const {
   constexpr double MostTurn = 0.1;
   ZEOTopMathEvalToolKit evaluate(_Tolerance, _Configuration.Get());
@@ -93,7 +93,7 @@ bool ZEOQDPolyOffsetWireEngine::IsInLine(const ZEOWire& wire, int before, int be
 // ---------------------------------------------------------------------------------------------------------------------
 // The wire that passes over bays
 
-// A closed wire begins behind a filled bay.
+// A closed wire begins after a filled bay.
 int ZEOQDPolyOffsetWireEngine::FindFirstRank(const ZEOWire& wire) const {
   const int count = _FilledEdges.Size() > 0 && wire.IsClosed() ? wire.GetNbEdges() : 0;
   for (int rank = 1; rank <= count; ++rank) {
@@ -103,7 +103,7 @@ int ZEOQDPolyOffsetWireEngine::FindFirstRank(const ZEOWire& wire) const {
   return 1;
 }
 
-// What leads straight over a bay comes from the edges beside it, a half from each. Answers also their common end.
+// The line over a bay comes from the edges beside it, one half from each. Also returns their common end.
 std::array<Source*, 3> ZEOQDPolyOffsetWireEngine::MakeMouth(const Source& last, ZEOWire& wire, int nextRank,
                                                             const Point& end) {
   const Point& start = last.end;

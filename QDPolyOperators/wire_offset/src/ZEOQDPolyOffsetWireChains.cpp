@@ -1,4 +1,4 @@
-// How the offset engine makes wires of the loops of a polygon.
+// Makes wires of the loops of a polygon, for the offset engine.
 
 #include <algorithm>
 #include <array>
@@ -21,7 +21,7 @@ using Source = ZEOQDPolyOffsetWireSource;
 
 namespace {
 
-// Also where the wire comes to the same edge again. What was cut off at bends may leave points a little out of order.
+// True also where the wire comes to the same edge again. Points may be slightly out of order where bends were cut off.
 bool BeginsPiece(const Source* before, const Source* behind) {
   if (!before || !behind) return before != behind;
   if (before->cell != behind->cell) return true;
@@ -29,7 +29,7 @@ bool BeginsPiece(const Source* before, const Source* behind) {
   return back > 0 && 2 * back > static_cast<const ZEOEdge*>(behind->cell)->GetPolyCurve()->GetNbPoints();
 }
 
-// They get a common vertex there.
+// Wires that touch get a common vertex there.
 bool DoWiresTouchAt(const ZEOPolyVertex2D& vertex) {
   const ZEOPolyHalfBar2D* half = vertex.first;
   return half && half->after->after != half;
@@ -80,7 +80,7 @@ void ZEOQDPolyOffsetWireEngine::AddChains(std::vector<Step> steps, bool hasHoles
     return BeginsPiece(a.source, b.source) || (!_Options.couplings && a.source && DoWiresTouchAt(*b.start));
   };
   const auto endsGap = [](const Step& a, const Step& b) { return !a.source && b.source; };
-  // Behind a gap, so that an open chain stays whole; else where an edge begins.
+  // Starts after a gap, so that an open chain stays whole, otherwise where an edge begins.
   auto begin = std::ranges::adjacent_find(steps, endsGap);
   if (begin == steps.end() && steps.back().source) begin = std::ranges::adjacent_find(steps, beginsPiece);
   if (begin != steps.end()) std::rotate(steps.begin(), begin + 1, steps.end());
@@ -120,8 +120,8 @@ std::vector<ZEOQDPolyOffsetWireEngine::Step> ZEOQDPolyOffsetWireEngine::AddRiser
   return all;
 }
 
-// Those that the wire has between what both steps come from, as far as they lead from one level to the other. At its
-// ends the wire has them alone on one side.
+// Adds the risers that the wire has between the sources of both steps, as far as they lead from one level to the other.
+// At the ends of the wire, only one of the steps has a source.
 void ZEOQDPolyOffsetWireEngine::AddRisersBetween(const Step& before, const Step& behind, std::vector<Step>& steps) {
   if (!before.source && !behind.source) return;
   const Source& known = before.source ? *before.source : *behind.source;
@@ -134,7 +134,7 @@ void ZEOQDPolyOffsetWireEngine::AddRisersBetween(const Step& before, const Step&
   } else if (before.source->wire != behind.source->wire) {
     return;
   } else if (known.wire->IsClosed()) {
-    // It runs on over its start. More than half of the way would be a step back.
+    // The wire continues over its start. More than half of the risers would be a step back.
     if (end < first) end += count;
     if (2 * (end - first) > count + 1) return;
   }
@@ -165,7 +165,8 @@ void ZEOQDPolyOffsetWireEngine::AddRisersBetween(const Step& before, const Step&
   }
 }
 
-// Where what was between two edges is gone, and their parallels overlap: the middle of the overlap faces it best.
+// If the part between two edges is gone, and their parallels overlap, returns the middle of the overlap, which faces
+// that part best.
 std::optional<ZEOMathPoint2D> ZEOQDPolyOffsetWireEngine::FindCommonPlace(const Step& before, const Step& behind) {
   if (!before.source || !behind.source || before.source->cell == behind.source->cell) return {};
   if (before.riser || behind.riser) return {};
@@ -179,9 +180,9 @@ std::optional<ZEOMathPoint2D> ZEOQDPolyOffsetWireEngine::FindCommonPlace(const S
   return {};
 }
 
-// At the height of the vertex from which it was moved away, also where the bars beside this cross; beside a sharp
-// corner, and where parallels meet, as high as both bars go on. But a corner rises as far as its own vertex does,
-// however the movement changes along the bars.
+// The point has the height of the vertex from which it was moved away, even if the bars beside that vertex cross.
+// Beside a sharp corner, and where parallels meet, it has the height to which both bars continue. But a corner rises as
+// far as its own vertex does, however the movement changes along the bars.
 ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, const Step& behind) const {
   if (before.riser || behind.riser) return behind.riser ? behind.riser->first : before.riser->second;
   const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
@@ -214,7 +215,7 @@ ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step
   FindOrigin(before.source, behind.source, vertex ? own : nullptr, common.value_or(behind.start->position), joint);
   if (!vertex) return joint;
 
-  // An arc goes on as the edges beside it end.
+  // An arc continues the edges beside it.
   const bool isOnArc = own->isSharp && _Options.isRounded;
   joint.tangentBefore = ComputeTangent(before.source, *vertex, -1, isOnArc);
   joint.tangentBehind = ComputeTangent(behind.source, *vertex, 1, isOnArc);
@@ -223,8 +224,8 @@ ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step
   return joint;
 }
 
-// Along the wire, where the edge comes to the vertex (end -1) or leaves it (end 1). Only when its curve was given one,
-// unless any will do.
+// Returns the tangent in the direction of the wire, where the edge reaches the vertex (`end` -1) or leaves it (`end`
+// 1). Unless `any` is set, returns it only if the curve was given one.
 std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::ComputeTangent(const Source* source, const ZEOVertex& vertex,
                                                                        short end, bool any) const {
   const auto* edge = source ? ZEOKVXCast<ZEOEdge>(source->cell) : nullptr;
@@ -239,7 +240,7 @@ std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::ComputeTangent(const Sou
   return MoveTangent(source->orientation * tangent, vertex);
 }
 
-// As the plane shows it.
+// Returns the tangent as it is seen in the plane.
 std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::MoveTangent(const ZEOMathVector& tangent,
                                                                     const ZEOVertex&) const {
   const ZEOMathVector inPlane = tangent - (tangent * _Plane.GetNormal()) * _Plane.GetNormal();
@@ -247,7 +248,7 @@ std::optional<ZEOMathVector> ZEOQDPolyOffsetWireEngine::MoveTangent(const ZEOMat
   return ZEOMathDirection(inPlane);
 }
 
-// The vertex, unless the bars on both sides of it were moved off it; then the places on these.
+// The origin is the vertex, unless the bars on both sides were moved off it. Then it is the points on these bars.
 void ZEOQDPolyOffsetWireEngine::FindOrigin(const Source* before, const Source* behind, const Source* vertex,
                                            const ZEOMathPoint2D& place, Joint& joint) const {
   if (!_Options.couplings || !_Options.couplings->hasFiliation) return;
@@ -305,7 +306,8 @@ HRESULT ZEOQDPolyOffsetWireEngine::RemoveSmallPieces() {
   return _Chains.empty() ? S_FALSE : S_OK;
 }
 
-// The ends of a run of small pieces become one: the free end of the chain, or the middle between them.
+// The ends of consecutive small pieces are merged into one point: the free end of the chain, or the middle between
+// them.
 int ZEOQDPolyOffsetWireEngine::RemoveSmallPieces(Chain& chain) const {
   const auto isSmall = [this](const Piece& piece) {
     const bool isCorner = piece.source->GetDimension() == 0;
@@ -322,7 +324,7 @@ int ZEOQDPolyOffsetWireEngine::RemoveSmallPieces(Chain& chain) const {
   }
 
   Chain kept;
-  std::size_t from = 0;  // The joint behind the last piece that was kept.
+  std::size_t from = 0;  // joint after the last piece that was kept
   for (std::size_t k = 0; k <= chain.pieces.size(); ++k) {
     const bool isEnd = k == chain.pieces.size();
     if (!isEnd && isSmall(chain.pieces[k])) continue;
@@ -356,7 +358,7 @@ int ZEOQDPolyOffsetWireEngine::RemoveSmallPieces(Chain& chain) const {
   return static_cast<int>(nbSmall);
 }
 
-// A closed wire has two edges at least.
+// A closed wire needs at least two edges.
 void ZEOQDPolyOffsetWireEngine::HalveSinglePiece(Chain& chain) const {
   if (!chain.isClosed || chain.pieces.size() != 1) return;
   Piece& piece = chain.pieces.front();
@@ -474,7 +476,7 @@ void ZEOQDPolyOffsetWireEngine::CoupleEdge(const Piece& piece, ZEOEdge& edge) co
   _Options.couplings->offsetEdges.emplace_back(new ZEOQDPolySetOfEdgePtPositions(edge, ranks));
 }
 
-// A vertex stands for its edges, unless it ends a wire.
+// A vertex is represented by its edges, unless it ends a wire.
 void ZEOQDPolyOffsetWireEngine::Report(const ZEOListPtrZEOCell& sources, ZEOGeometry& created) const {
   if (!_Options.journal) return;
   ZEOListPtrZEOGeometry reported;

@@ -63,7 +63,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   return S_OK;
 }
 
-// 1 when the offset leaves nothing.
+// Returns 1 if the offset leaves nothing.
 HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, const ZEOListPtrZEOWire& open) {
   _Chains.clear();
   _Polygons.clear();
@@ -91,7 +91,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
   return _Chains.empty() ? S_FALSE : S_OK;
 }
 
-// No for what is no number, too.
+// Returns false also if a coordinate is NaN.
 bool ZEOQDPolyOffsetWireEngine::IsInModel(const ZEOMathPoint& point) const {
   const double size = _Tolerance.ModelSize();
   return std::abs(point.GetX()) <= size && std::abs(point.GetY()) <= size && std::abs(point.GetZ()) <= size;
@@ -100,7 +100,7 @@ bool ZEOQDPolyOffsetWireEngine::IsInModel(const ZEOMathPoint& point) const {
 // ---------------------------------------------------------------------------------------------------------------------
 // From the wires to polygons
 
-// A corner in space may vanish in the plane.
+// A corner in space may not be visible in the plane.
 void ZEOQDPolyOffsetWireEngine::FindSharpVertices(const ZEOWire& wire) {
   const int count = wire.GetNbEdges();
   for (int rank = wire.IsClosed() ? 0 : 1; rank < count; ++rank) {
@@ -114,8 +114,8 @@ void ZEOQDPolyOffsetWireEngine::FindSharpVertices(const ZEOWire& wire) {
   }
 }
 
-// How the plane shows the wire where it leaves the vertex with that rank, or with step -1 where it comes there. What
-// stands along the normal doesn't count.
+// Returns the direction of the wire in the plane where it leaves the vertex with that rank, or with `step` -1 where it
+// reaches it. Parts parallel to the normal are skipped.
 ZEOMathVector2D ZEOQDPolyOffsetWireEngine::FindWayBeside(const ZEOWire& wire, int rank, int step) const {
   const int count = wire.GetNbEdges();
   const auto getEdge = [&](int number, short& orientation) -> const ZEOEdge& {
@@ -144,9 +144,9 @@ ZEOMathVector2D ZEOQDPolyOffsetWireEngine::FindWayBeside(const ZEOWire& wire, in
   return {};
 }
 
-// What a wire encloses counter-clockwise and clockwise are moved each by itself: both occur where wires cross. Without
-// a side the larger of them grows, and the other one shrinks. 1 for a wire alone that passes over itself: it is drawn
-// in stretches.
+// The areas that a wire encloses counter-clockwise and clockwise are moved separately. Both occur where wires cross.
+// Without a side, the larger one grows, and the other one shrinks. Returns 1 for a single wire that passes over itself:
+// it is drawn in stretches.
 HRESULT
 ZEOQDPolyOffsetWireEngine::DrawClosedWires(const ZEOListPtrZEOWire& wires) {
   int orientation = 0, unused;
@@ -182,7 +182,7 @@ bool ZEOQDPolyOffsetWireEngine::HasOneOffset(const Source& bar) const {
   return std::abs(bar.end.offset - bar.start.offset) < _Tolerance.ResolutionForLengthTest();
 }
 
-// Along the normal, and not aside.
+// Returns whether points only move along the normal, not sideways.
 bool ZEOQDPolyOffsetWireEngine::OnlyRises() const {
   const auto movesAside = [least = _Tolerance.ResolutionForLengthTest()](const Source& source) {
     return std::abs(source.start.offset) > least || std::abs(source.end.offset) > least;
@@ -190,15 +190,16 @@ bool ZEOQDPolyOffsetWireEngine::OnlyRises() const {
   return std::ranges::none_of(_Sources, movesAside);
 }
 
-// Where a wire touches itself in a point, the clean polygon has a loop on each side. That serves for parallels alone.
+// Where a wire touches itself in a point, the cleaned polygon has a loop on each side. That is right only for
+// parallels.
 bool ZEOQDPolyOffsetWireEngine::IsPartedAtTouch(ZEOPolyPolygon2D& polygon, const ZEOListPtrZEOWire& wires) const {
   int nbLoops = 0;
   for (const ZEOPolyLoop2D& loop : polygon.GetLoops()) nbLoops += loop.removed ? 0 : 1;
   return nbLoops > wires.Size() && OnlyRises();
 }
 
-// Draws the last polygon once more, with each wire in one loop, and with all risers on which the offset changes: there
-// the parallel jumps. What cleans polygons would take them for nothing.
+// Draws the last polygon again, with each wire in one loop, and with all risers on which the offset changes, since the
+// parallel jumps there. Cleaning a polygon removes such risers.
 void ZEOQDPolyOffsetWireEngine::DrawWhole(const ZEOListPtrZEOWire& wires) {
   const int mark = _Polygons.back().GetOrientationMark();
   _Polygons.pop_back();
@@ -218,8 +219,8 @@ void ZEOQDPolyOffsetWireEngine::AddLoop(const std::vector<ZEOPolyBar2D*>& bars, 
   polygon.AddFace(loop, face);
 }
 
-// Where a wire crosses itself, also by a hair, the little that it encloses the other way round has no parallel when the
-// offset fills it: the strips along its bars have more area than it.
+// Where a wire crosses itself, even slightly, it encloses a small area with the opposite orientation. That has no
+// parallel if the offset fills it: if the strips along its bars have a larger area.
 void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const {
   constexpr double Little = 0.1;  // of the rest
   ZEOSetOfPtr wires;
@@ -242,7 +243,7 @@ void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPo
   }
 }
 
-// In place of the polygon that there is.
+// Replaces the polygon that was drawn before.
 bool ZEOQDPolyOffsetWireEngine::DrawClosedStretches(ZEOWire& wire) {
   if (_Side != 1 && _Side != -1) return false;
   ZEOPolyPolygon2D withJumps;
@@ -261,7 +262,7 @@ void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& po
   }
 }
 
-// It moves alike but comes from no cell.
+// The way back moves in the same way, but comes from no cell.
 void ZEOQDPolyOffsetWireEngine::AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOPolyPolygon2D& polygon) {
   ZEOPolyVertex2D* const first = bars.front()->GetStart();
   ZEOPolyVertex2D* last = bars.back()->GetEnd();
@@ -281,7 +282,7 @@ void ZEOQDPolyOffsetWireEngine::AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOP
     if (_Options.hasSmoothBisectors || !_MovesBothSides) point.offset = 0;
     add(AddVertex(polygon, {.place = place}, point));
   };
-  // At the ends of a wire of which one side stays, a bar without length moves straight from one side to the other.
+  // If only one side of a wire is used, a bar without length at each end moves straight from one side to the other.
   const auto turnLastBar = [&](double angle) { GetSource(*bars.back()).angle = angle; };
   const int count = static_cast<int>(bars.size());
   if (!_MovesBothSides) {
@@ -296,8 +297,8 @@ void ZEOQDPolyOffsetWireEngine::AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOP
   AddLoop(bars, polygon);
 }
 
-// Its parallel ends where it meets those of closed wires: inside one that shrinks, or around those that grow. Where it
-// crosses these wires, it goes on beyond them as far as it keeps the distance from them there, too.
+// The parallel of an open wire ends where it meets those of closed wires: inside one that shrinks, or around those that
+// grow. Where it crosses these wires, it continues behind them as far as it keeps its distance from them there, too.
 std::vector<ZEOPolyPolygon2D*> ZEOQDPolyOffsetWireEngine::FindPolygons(const ZEOWire& wire) {
   const auto isShrinking = [this](const Region& region) { return GetSign(region.polygon) * _OffsetValue < 0; };
   const auto growing = std::ranges::find_if_not(_Regions, isShrinking);
@@ -329,7 +330,7 @@ ZEOPolyWindingNumbers2D::Sides ZEOQDPolyOffsetWireEngine::GetSides(const ZEOWire
   return sides;
 }
 
-// Copies closed wires as they look from their other side. No parallel comes from them there.
+// Copies closed wires as they are seen from their other side. No parallel comes from them there.
 ZEOPolyPolygon2D& ZEOQDPolyOffsetWireEngine::DrawOtherSide(const ZEOPolyPolygon2D& polygon) {
   ZEOPolyPolygon2D& copy = _Polygons.emplace_back();
   copy.SetOrientationMark(polygon.GetOrientationMark() == 1 ? 2 : 1);
@@ -359,7 +360,7 @@ ZEOPolyPolygon2D& ZEOQDPolyOffsetWireEngine::DrawOtherSide(const ZEOPolyPolygon2
   return copy;
 }
 
-// A positive distance moves the outlines of faces away from these.
+// A positive distance moves the outlines of faces away from the faces.
 int ZEOQDPolyOffsetWireEngine::GetSign(const ZEOPolyPolygon2D& polygon) const {
   return (polygon.GetOrientationMark() == 1 ? 1 : -1) == _Side ? -1 : 1;
 }
@@ -370,8 +371,8 @@ struct ZEOQDPolyOffsetWireEngine::Pen {
   ZEOPolyPolygon2D& polygon;
   const bool drawsJumps;
   ZEOPolyVertex2D* start;  // of the next bar
-  ZEOMathPoint place;      // on the wire, from which it goes on
-  Point point;             // in the plane, of that place
+  ZEOMathPoint place;      // on the wire, where drawing continues
+  Point point;             // the same position in the plane
   std::vector<const Source*>& risers;
   std::vector<ZEOPolyBar2D*> bars = {};
 
@@ -407,7 +408,7 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
   return std::move(pen.bars);
 }
 
-// Corners count wherever they are. A closed wire is followed twice, for what lies around its start.
+// Corners are marked wherever they are. A closed wire is followed twice, for corners around its start.
 void ZEOQDPolyOffsetWireEngine::MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) const {
   const std::size_t count = bars.size();
   const bool isClosed = count > 0 && bars.back()->GetEnd() == bars.front()->GetStart();
@@ -426,7 +427,7 @@ void ZEOQDPolyOffsetWireEngine::MarkSharpPoints(const std::vector<ZEOPolyBar2D*>
   }
 }
 
-// In place of the filled edges up to that rank. Without an end it gets a new one.
+// Draws a line instead of the filled edges up to that rank. If `end` is null, a new end is created.
 void ZEOQDPolyOffsetWireEngine::DrawMouth(int rank, int nextRank, ZEOPolyVertex2D* end, Pen& pen) {
   pen.wire.GetVertex(rank)->GetPoint(pen.place);
   const auto [before, behind, middle] =
@@ -435,7 +436,7 @@ void ZEOQDPolyOffsetWireEngine::DrawMouth(int rank, int nextRank, ZEOPolyVertex2
   pen.Draw(end ? end : AddVertex(pen.polygon, MakeVertexSource(pen.wire, rank), behind->end), *behind);
 }
 
-// Passes over points that are nearer than the resolution, but for some of a tiny edge.
+// Skips points that are closer than the resolution, except for some of a tiny edge.
 void ZEOQDPolyOffsetWireEngine::DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pen) {
   short inWire = 1, onCurve = 1;
   ZEOEdge* edge = pen.wire.GetEdge(rank, &inWire);
@@ -491,15 +492,15 @@ void ZEOQDPolyOffsetWireEngine::DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pe
   }
 }
 
-// It stands where the last bar ended, and is at least ten times as high as it leans. At the ends of an open wire none
-// is drawn.
+// A riser is above the end of the last bar, and at least ten times as high as it leans. None is drawn at the ends of an
+// open wire.
 bool ZEOQDPolyOffsetWireEngine::IsRiser(const Source& bar, double length, const Pen& pen) const {
   const double aside = bar.end.place.DistanceTo(pen.start->position);
   if (aside >= std::min(_Tolerance.ResolutionForLengthTest(), length / 10)) return false;
   return !pen.drawsJumps || HasOneOffset(bar) || (pen.bars.empty() && !pen.wire.IsClosed());
 }
 
-// A closed wire ends where it began, and an open one at its last vertex, also when a riser leads there.
+// A closed wire ends where it began, and an open one at its last vertex, even if a riser leads there.
 void ZEOQDPolyOffsetWireEngine::FinishRisers(ZEOPolyVertex2D* first, Pen& pen) {
   if (pen.wire.IsClosed()) {
     if (pen.start == first) return;
@@ -567,7 +568,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   }
   if (std::abs(value) > _Tolerance.ModelSize()) return E_FAIL;
 
-  // Open wires turn neither way. What surrounds them grows.
+  // Open wires have no orientation. What surrounds them grows.
   if (polygon.GetOrientationMark() == 0) polygon.SetOrientationMark((_Side == -1) == (value > 0) ? 1 : 2);
   const int orientation = polygon.GetOrientationMark() == 1 ? 1 : -1;
   const int sign = GetSign(polygon);
@@ -586,7 +587,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   const HRESULT result = oper.Run(sign * value, rule, offset);
   const std::unique_ptr<ZEOPolyPolygon2D> owner(offset);
   if (result < 0) return result;
-  // Around an open wire whose ends are near each other, the longest loop may be an inner one.
+  // Around an open wire whose ends are close to each other, the longest loop may be an inner one.
   ReadLoops(*offset, _Options.removesInnerLoops && !isOpen);
   return S_OK;
 }

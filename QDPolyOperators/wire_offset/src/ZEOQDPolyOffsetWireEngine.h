@@ -21,37 +21,37 @@ class ZEOFace;
 class ZEOKVXJournalList;
 class ZEOSurface;
 
-// Which places of offset wires belong to which ones of the input. Lists of a pair run parallel.
+// Tells which points of offset wires correspond to which ones of the input. Lists of a pair are parallel.
 struct ZEOQDPolyOffsetWireCouplings {
   ZEOListPtrZEOVertex inputVertices, offsetVertices;
   std::vector<ZEORef<ZEOQDPolySetOfEdgePtPositions>> inputEdges, offsetEdges;
 
-  // What became of the vertices of closed wires that only rise: those in common stay so.
+  // From the vertices of closed wires that are only raised to their images, so that common vertices stay common.
   std::unordered_map<const ZEOVertex*, ZEOVertex*> raisedVertices;
 
-  // The one or two places on the input from which an offset vertex was moved away.
+  // The one or two points on the input from which an offset vertex was moved away.
   unsigned char hasFiliation = 0;
   ZEOListPtrZEOVertex vertices;
   std::vector<ZEORef<ZEOQDPolyPointOnWire>> firstPoints, secondPoints;
 };
 
 struct ZEOQDPolyOffsetWireOptions {
-  short side = -1;  // 1 is the left of the wires, seen from the tip of the plane's normal; -1 the right.
+  short side = -1;  // 1 is left of the wires, seen from the tip of the plane's normal, -1 right
   unsigned char isRounded = 1;
-  unsigned char hasSmoothBisectors = 0;  // Smooth points end on their bisector instead of an arc.
-  unsigned char removesInnerLoops = 0;   // Only the longest wire stays.
-  ZEOFace* supportFace = nullptr;        // The new edges lie on it.
-  ZEOSurface* supportSurface = nullptr;  // Their curves are made on it.
+  unsigned char hasSmoothBisectors = 0;  // smooth points end on their bisector instead of an arc
+  unsigned char removesInnerLoops = 0;   // only the longest wire is kept
+  ZEOFace* supportFace = nullptr;        // the new edges lie on it
+  ZEOSurface* supportSurface = nullptr;  // their curves are created on it
   ZEOKVXJournalList* journal = nullptr;
   int journalInfoNumber = 0;
-  ZEOQDPolyOffsetWireCouplings* couplings = nullptr;  // To which those of the run are added.
+  ZEOQDPolyOffsetWireCouplings* couplings = nullptr;  // the run adds its couplings to these
 };
 
-// Draws wires into a plane, moves them sideways there, and makes new wires of what comes out: one edge from each edge,
-// and one around each sharp corner. The wires are moved together: where their parallels meet, they end.
+// Projects wires to a plane, moves them sideways there, and makes new wires of the result: one edge for each edge, and
+// one around each sharp corner. The wires are moved together: where their parallels meet, they end.
 //
-// What a sharp corner is: ZEOMathSharpAngle, in FindSharpVertices and inside edges in MarkSharpPoints. Where the
-// parallel of an open wire ends: OpenWireParallel.h, when the wire is moved alone.
+// Sharp corners are found in `FindSharpVertices`, by `ZEOMathSharpAngle`, and inside edges in `MarkSharpPoints`.
+// OpenWireParallel.h decides where the parallel of an open wire ends, if the wire is moved alone.
 class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ZEOQDPolyOffsetWireEngine(ZEOSoftwareConfiguration* configuration, ZEOGeoPolyFactory& factory, ZEOBody& wireBody,
@@ -61,10 +61,10 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
   void SetOffsetValue(double value) { _OffsetValue = value; }
 
-  // 1 when the offset leaves nothing.
+  // Returns 1 if the offset leaves nothing.
   [[nodiscard]] HRESULT Run();
 
-  // The caller owns what he takes.
+  // The caller owns the wires.
   ZEOListPtrZEOWire TakeOffsetWires() { return std::exchange(_OffsetWires, {}); }
 
  protected:
@@ -72,20 +72,20 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   using Source = ZEOQDPolyOffsetWireSource;
   using Step = ZEOQDPolyOffsetWireStep;
 
-  // Where an offset edge begins or ends.
+  // The point where an offset edge begins or ends.
   struct Joint {
     ZEOMathPoint point;
-    ZEOListPtrZEOVertex vertices;                                         // Those of the input from which it comes.
-    std::optional<ZEOMathVector> tangentBefore = {}, tangentBehind = {};  // Along the wire.
-    // Of the filiation.
+    ZEOListPtrZEOVertex vertices;                                         // those of the input from which it comes
+    std::optional<ZEOMathVector> tangentBefore = {}, tangentBehind = {};  // along the wire
+    // For the filiation.
     ZEORef<ZEOQDPolyPointOnWire> firstPoint = ZEORef<ZEOQDPolyPointOnWire>();
     ZEORef<ZEOQDPolyPointOnWire> secondPoint = ZEORef<ZEOQDPolyPointOnWire>();
   };
-  // An offset edge that is still to be made. The first and the last point are those of its joints.
+  // An offset edge that is still to be created. Its first and last points are those of its joints.
   struct Piece {
-    ZEOCell* source;  // An edge, or the vertex around which it runs.
+    ZEOCell* source;  // an edge, or the vertex around which the piece runs
     ZEOListValZEOMathPoint points;
-    std::vector<const Source*> bars;  // One less than points; none on an arc on which the end of a wire was turned.
+    std::vector<const Source*> bars;  // one fewer than points; none on an arc to which the end of a wire was turned
     double GetLength() const;
     void Append(const Piece& rest);
   };
@@ -97,14 +97,14 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
     const Joint& GetJointBehind(std::size_t piece) const { return joints[(piece + 1) % joints.size()]; }
     double GetLength() const;
-    bool IsWhole() const;  // all of the above
+    bool IsWhole() const;  // returns whether all this holds
   };
 
-  // What an engine with a movement of its own answers. The place counts the edges of the wire before the point, with
-  // the share of the length of its own edge.
+  // An engine with a movement of its own overrides these. `place` is the number of edges of the wire before the point,
+  // plus the share of the length of its own edge.
   virtual HRESULT PrepareLocalOffsetValues() { return S_OK; }
   virtual Point EvalPoint(double place, const ZEOMathPoint& point) const;
-  // Where between both points the movement has a bend; 0 for none.
+  // Returns the share of the way between both points at which the movement has a bend, or 0 if there is none.
   virtual double FindBend(const ZEOMathPoint&, const ZEOMathPoint&) const { return 0; }
   virtual void SetBarAngles(const std::vector<ZEOPolyBar2D*>&) const {}
   virtual void ConfigureOffsetRule(ZEOQDPolyOffsetWireEngineRule2D&, int /*sign*/, int /*orientation*/) const {}
@@ -113,7 +113,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
   ZEOMathPoint2D Project(const ZEOMathPoint& point) const { return _Plane.Project(point); }
   ZEOMathPoint Raise(const ZEOMathPoint2D& place, double height) const;
-  // The place on the input from which a place in the plane was moved away.
+  // Finds the point on the input from which a point in the plane was moved away.
   ZEORef<ZEOQDPolyPointOnWire> FindPointOnWire(const Source& source, const ZEOMathPoint2D& place) const;
   static Source& GetSource(const ZEOPolyBar2D& bar) { return *static_cast<Source*>(Poly::GetAttribute(&bar)); }
 
@@ -122,14 +122,14 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   const ZEOQDPolyOffsetWireOptions _Options;
 
  private:
-  // What closed wires enclose, as open ones find it.
+  // The area that closed wires enclose, for finding where open ones lie.
   struct Region {
     ZEOPolyPolygon2D& polygon;
     ZEOPolyWindingNumbers2D around;
     ZEOPolyPolygon2D* otherSide = nullptr;  // for open wires that cross it
   };
 
-  // What is left of a bar in the offset.
+  // The part of a bar that is left in the offset.
   struct Trace {
     const Source* source;
     ZEOMathPoint2D from, to;
@@ -219,18 +219,18 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   double _OffsetValue = 0;
   short _Side = _Options.side;
   ZEOSetOfPtr _SharpVertices;
-  ZEOSetOfPtr _FilledEdges;  // Of bays over which the wires lead straight.
+  ZEOSetOfPtr _FilledEdges;  // of bays that the wires cross in a straight line
   bool _HasVertexOffsets = false;
-  bool _MovesBothSides = true;  // of an open wire; else the outline leads back along the wire itself
-  double _Hair = 0;             // by which its strip is narrower for now
+  bool _MovesBothSides = true;  // of an open wire; otherwise the outline leads back along the wire itself
+  double _Hair = 0;             // by which its strip is narrower at present
   std::deque<Source> _Sources;
-  // Bars that stand along the plane's normal, as the risers of stairs do, by their wires. They aren't drawn: the
-  // parallel gets them back where it changes from one level to another.
+  // By wire: bars parallel to the plane's normal, like the risers of stairs. They aren't drawn. The parallel gets them
+  // back where it changes from one level to another.
   std::unordered_map<const ZEOWire*, std::vector<const Source*>> _Risers;
   std::deque<ZEOPolyPolygon2D> _Polygons;
-  std::vector<Region> _Regions;               // when there are open wires, too
-  ZEOPolyPolygon2D* _OpenWires = nullptr;     // that lie apart from closed ones
-  std::optional<OpenWireParallel> _OpenWire;  // when it is alone, or a stretch
+  std::vector<Region> _Regions;               // if there are open wires, too
+  ZEOPolyPolygon2D* _OpenWires = nullptr;     // those that lie apart from closed ones
+  std::optional<OpenWireParallel> _OpenWire;  // if it is moved alone, or as a stretch
   std::vector<Chain> _Chains;
   ZEOListPtrZEOWire _OffsetWires;
 };

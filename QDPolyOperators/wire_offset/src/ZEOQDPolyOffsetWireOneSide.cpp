@@ -1,4 +1,4 @@
-// How an open wire is moved by itself where its parallel comes near to its other side, or to its ends.
+// Moves an open wire on one side only, where its parallel comes close to its other side, or to its ends.
 
 #include <algorithm>
 #include <cmath>
@@ -18,9 +18,9 @@ double GetDistance(const ZEOMathPoint2D& place, const ZEOMathPoint2D& from, cons
 
 }  // namespace
 
-// What lies on one side of an open wire may be near to its other side, as in a spiral. There the outline around both
-// sides ends, but a parallel on the one side goes on, unless it comes to the wire itself. Where it only touches the
-// wire, or itself, the outline may end, too: that of a strip narrower by a hair doesn't.
+// What lies on one side of an open wire may be close to its other side, as in a spiral. The outline around both sides
+// ends there, but a parallel on one side continues, unless it meets the wire itself. Where it only touches the wire, or
+// itself, the outline may end, too. The outline of a slightly narrower strip doesn't.
 HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
   _MovesBothSides = false;
   for (const double hair : {0.0, 4 * _Tolerance.ResolutionForLengthTest()}) {
@@ -34,7 +34,8 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
   return MoveWires({}, open);
 }
 
-// The longest open one, unless it only runs there and back. The others come from strips that reach through the wire.
+// The parallel is the longest open chain, unless that only runs there and back. The others come from strips that reach
+// through the wire.
 bool ZEOQDPolyOffsetWireEngine::FindOneSidedParallel() {
   const auto getLength = [](const Chain& chain) { return chain.isClosed ? 0 : chain.GetLength(); };
   const auto longest = std::ranges::max_element(_Chains, {}, getLength);
@@ -50,7 +51,7 @@ bool ZEOQDPolyOffsetWireEngine::FindOneSidedParallel() {
   return true;
 }
 
-// Where the wire passes itself at twice the distance, both parallels lie on each other, and no room is between them.
+// Where the wire passes itself at twice the distance, both parallels coincide, and there is no space between them.
 bool ZEOQDPolyOffsetWireEngine::IsAsNarrowAsHair(const Chain& room) const {
   const ZEOMathPoint2D start = Project(room.joints.front().point);
   double twice = 0;
@@ -62,7 +63,7 @@ bool ZEOQDPolyOffsetWireEngine::IsAsNarrowAsHair(const Chain& room) const {
   return std::abs(twice) <= _Hair * room.GetLength();
 }
 
-// Where an end of the wire lies within its strip, the parallel passes it. It begins, or ends, where it has its distance
+// If an end of the wire lies within its strip, the parallel passes it. It then begins or ends where it has its distance
 // from the wire's last bar again.
 bool ZEOQDPolyOffsetWireEngine::CutAtEndOfWire(Chain& chain, bool isLast) const {
   const ZEOWire& wire = *_Wires[1];
@@ -122,15 +123,15 @@ void ZEOQDPolyOffsetWireEngine::CutBehind(Chain& chain, const Bar& bar, const ZE
   FindOrigin(piece.bars.back(), nullptr, nullptr, Project(point), chain.joints.back());
 }
 
-// Gives a strip back the hair by which it was made narrower, along one loop.
+// Widens a strip again by the amount by which it was made narrower, along one loop.
 void ZEOQDPolyOffsetWireEngine::Widen(const std::vector<Step>& steps) const {
   struct Corner {
     ZEOPolyVertex2D* vertex;
-    ZEOMathVector2D normal;  // of the bar behind it, to the side to which the wire moves
+    ZEOMathVector2D normal;  // of the bar after it, to the side to which the wire moves
     double distance;         // by which that bar moves
     bool isOnArc;
   };
-  // Both bars move by their distances, and an arc begins where the bar beside it ends.
+  // Both bars move by their distances. An arc begins where the bar beside it ends.
   const auto getMove = [](const Corner& before, const Corner& behind) {
     const double turn = before.normal ^ behind.normal;
     if (std::abs(turn) < 0.5 && before.isOnArc != behind.isOnArc) {
@@ -153,8 +154,8 @@ void ZEOQDPolyOffsetWireEngine::Widen(const std::vector<Step>& steps) const {
   }
 }
 
-// The only open one leads from straight beside the start of the single wire to straight beside its end. Closed ones are
-// what the offset leaves of rooms along the wire.
+// Returns whether the only open chain leads from exactly beside the start of the single wire to exactly beside its end.
+// Closed chains are what the offset leaves of spaces along the wire.
 bool ZEOQDPolyOffsetWireEngine::HasWholeParallel() const {
   const auto isOpen = [](const Chain& chain) { return !chain.isClosed; };
   const auto open = std::ranges::find_if(_Chains, isOpen);
@@ -179,7 +180,7 @@ bool ZEOQDPolyOffsetWireEngine::EndsBesideWire(const Chain& parallel, bool isLas
   return Project(joint.point).DistanceTo(beside) < _Tolerance.LargeResolutionForLengthTest();
 }
 
-// Whether the strip between both would meet itself.
+// Returns whether the strip between the parallel and the wire would overlap itself.
 bool ZEOQDPolyOffsetWireEngine::CrossesWire(const Chain& parallel) {
   ZEOPolyPolygon2D outline;
   ZEOPolyVertex2D *first = nullptr, *last = nullptr;

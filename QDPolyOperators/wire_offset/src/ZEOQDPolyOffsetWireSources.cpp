@@ -71,7 +71,7 @@ ZEOQDPolyOffsetWireEngineObserver2D::PrepareToRemoveBar(ZEOPolyBar2D*) {
   return S_OK;
 }
 
-// Where wires cross, the new vertex moves as the points beside it do, also on what comes from no cell.
+// Where wires cross, the new vertex moves like the points beside it, even on bars that come from no cell.
 HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex,
                                                              ZEOPolyBar2D* newBar) {
   _HasChanges = true;
@@ -87,8 +87,8 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToSplitBar(ZEOPolyBar2D* bar, 
   return S_OK;
 }
 
-// The bar that leads from one side to the other at the end of a wire has to go on doing so. Else a vertex tells more
-// than an edge.
+// The bar that leads from one side to the other at the end of a wire has to stay such a bar. Otherwise, a vertex is
+// preferred to an edge as the source.
 HRESULT
 ZEOQDPolyOffsetWireEngineObserver2D::PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) {
   _HasChanges = _HasMergedBars = true;
@@ -134,7 +134,7 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToAddVertexFromVertex(ZEOPolyV
 HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D* vertex, ZEOPolyBar2D* before,
                                                                  ZEOPolyBar2D* after, const ZEORawCollPV& cells,
                                                                  unsigned char*) {
-  // Vertices and bars in turn, beginning with a vertex.
+  // Vertices and bars alternate, beginning with a vertex.
   const auto set = [&cells](int position, const void* source) {
     void* const attribute = const_cast<void*>(source);
     if (position % 2 == 1) {
@@ -151,7 +151,7 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
   const bool hasBefore = ZEOQDPolyGetOffsetWireSource(before), hasAfter = ZEOQDPolyGetOffsetWireSource(after);
   if (hasBefore && hasAfter) {
     const Source *first = MakeEndSource(*before, true), *second = MakeEndSource(*after, false);
-    // A straight edge gets nothing of the arc: it would turn when points are left out.
+    // A straight edge gets no part of the arc: it would be rotated when points are left out.
     const auto isStraight = [](const ZEOPolyBar2D& bar) {
       const Source& edge = *ZEOQDPolyGetOffsetWireSource(&bar);
       return edge.cell->GetDimension() == 1 && edge.StartsEdge() && edge.EndsEdge();
@@ -163,7 +163,7 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
       set(position, position < middle ? first : position > middle ? second : middle % 2 == 1 ? source : first);
     }
   } else if (const auto* way = static_cast<const Source*>(Poly::GetAttribute(vertex))) {
-    // Around an end and on the way back nothing comes from a cell, but steps that follow ask how far it moves.
+    // Around an end and on the way back, nothing comes from a cell, but later steps need to know how far it moves.
     Source& arc = _Sources.emplace_back();
     arc.place = way->place;
     arc.start = arc.end = way->start;

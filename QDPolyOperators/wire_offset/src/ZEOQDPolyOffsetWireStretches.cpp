@@ -1,4 +1,4 @@
-// How the offset engine moves wires that pass over themselves, as ramps and helices do.
+// Moves wires that pass over themselves, like ramps and helices, for the offset engine.
 
 #include <algorithm>
 #include <cmath>
@@ -9,14 +9,14 @@
 
 using Source = ZEOQDPolyOffsetWireSource;
 
-// In the plane the parallel of such a wire would end where it comes to lie over itself. So the wire is cut into
-// stretches that don't pass over themselves, and each of them is drawn and moved alone. Their parallels follow each
-// other. Answers no, and draws nothing, for other wires.
+// In the plane, the parallel of such a wire would end where it passes over itself. So the wire is cut into stretches
+// that don't. Each of them is drawn and moved separately, and their parallels follow each other. For other wires,
+// returns false and draws nothing.
 bool ZEOQDPolyOffsetWireEngine::DrawStretches(std::vector<ZEOPolyBar2D*> bars) {
   std::vector<std::size_t> cuts = FindCuts(bars);
   if (cuts.empty()) return false;
   const bool isClosed = bars.front()->GetStart() == bars.back()->GetEnd();
-  if (isClosed) {  // It begins at the first cut, and ends there.
+  if (isClosed) {  // it begins and ends at the first cut
     std::ranges::rotate(bars, bars.begin() + static_cast<std::ptrdiff_t>(cuts.front()));
     bars.push_back(bars.front());
     cuts = FindCuts(bars);
@@ -61,10 +61,11 @@ bool ZEOQDPolyOffsetWireEngine::DrawStretches(std::vector<ZEOPolyBar2D*> bars) {
   return true;
 }
 
-// Between two places that lie over each other the wire is cut half way, in the middle of a bar. Not so a closed wire
-// that goes back over itself, as the border of a wall does: its parallel is that of what it encloses in the plane.
+// Between two points that lie above each other, the wire is cut half way, in the middle of a bar. A closed wire that
+// runs back over itself, like the border of a wall, isn't cut: its parallel is that of the area that it encloses in the
+// plane.
 std::vector<std::size_t> ZEOQDPolyOffsetWireEngine::FindCuts(const std::vector<ZEOPolyBar2D*>& bars) const {
-  // Levels that are nearer count as one.
+  // Levels that are closer than this count as one.
   double least = _Tolerance.ResolutionForLengthTest();
   for (const ZEOPolyBar2D* bar : bars) least = std::max(least, std::abs(GetSource(*bar).start.offset) / 10);
   const auto getHeight = [](const ZEOPolyBar2D* bar) { return GetSource(*bar).start.height; };
@@ -78,11 +79,11 @@ std::vector<std::size_t> ZEOQDPolyOffsetWireEngine::FindCuts(const std::vector<Z
     for (const ZEOPolyVertex2D* end : {bar->GetStart(), bar->GetEnd()}) {
       box.Add({end->position.GetX(), end->position.GetY(), 0});
     }
-    box.Inflate(_Tolerance.GetResolution());  // After a full turn the end lies just over the start.
+    box.Inflate(_Tolerance.GetResolution());  // after a full turn, the end lies exactly above the start
     passed.push_back(passed.back() + bar->GetStart()->position.DistanceTo(bar->GetEnd()->position));
   }
   const bool isClosed = bars.front()->GetStart() == bars.back()->GetEnd();
-  // Also at a riser, which may be drawn as a bar without length.
+  // True also at a riser, which may be drawn as a bar without length.
   const auto areNeighbours = [&](std::size_t i, std::size_t j) {
     const double between = passed[j] - passed[i + 1], around = passed.back() - passed[j + 1] + passed[i];
     return std::min(between, isClosed ? around : between) < _Tolerance.ResolutionForLengthTest();
@@ -121,7 +122,7 @@ bool ZEOQDPolyOffsetWireEngine::LieOverEachOther(const ZEOPolyBar2D& a, const ZE
   const ZEOMathPoint2D &from = a.GetStart()->position, &start = b.GetStart()->position;
   const ZEOMathVector2D along = a.GetEnd()->position - from, way = b.GetEnd()->position - start;
   const double square = along.SquareNorm();
-  // Where b runs in the frame of a: along it, and beside it.
+  // The position of b in the frame of a: along it, and beside it.
   const double first = (start - from) * along / square, last = first + way * along / square;
   const double before = (along ^ (start - from)) / square, behind = before + (along ^ way) / square;
   constexpr double Margin = 1e-6;
@@ -135,7 +136,7 @@ bool ZEOQDPolyOffsetWireEngine::LieOverEachOther(const ZEOPolyBar2D& a, const ZE
   return doMeet && std::abs(GetSource(a).GetPoint(common).height - GetSource(b).GetPoint(common).height) > least;
 }
 
-// Those that end where the next one begins, and of a closed wire where the first one does.
+// Joins chains that end where the next one begins; for a closed wire also the last one with the first.
 void ZEOQDPolyOffsetWireEngine::JoinStretches() {
   std::vector<Chain> joined;
   for (Chain& chain : _Chains) {
@@ -177,7 +178,7 @@ void ZEOQDPolyOffsetWireEngine::Append(Chain& chain, Chain&& rest) {
   chain.joints.insert(chain.joints.end(), rest.joints.begin() + first, rest.joints.end());
 }
 
-// The other one begins at the last point.
+// `rest` begins at the last point.
 void ZEOQDPolyOffsetWireEngine::Piece::Append(const Piece& rest) {
   points.SetSize(points.Size() - 1);
   points.Append(rest.points);

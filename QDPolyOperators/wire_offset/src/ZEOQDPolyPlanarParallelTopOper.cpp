@@ -34,8 +34,8 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
-// The implementation object. Each wire is moved by itself first; those whose parallels meet, or
-// have passed each other, are then moved together.
+// The implementation object. Each wire is first moved separately. Those whose parallels meet, or have passed each
+// other, are then moved together.
 class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPlanarParallelTopExt, "PolyPlanarParallel")
 
@@ -67,7 +67,7 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
   // Wires that were moved together.
   struct Parallel {
     ZEOListPtrZEOWire sources;
-    ZEOBody* body = nullptr;  // Null when nothing is left.
+    ZEOBody* body = nullptr;  // null if nothing is left
     ZEORef<ZEOKVXJournalList> journal;
   };
 
@@ -124,8 +124,8 @@ int ZEOQDPolyPlanarParallelTopExt::RunOperator() {
   return S_OK;
 }
 
-// Where an open wire comes back to its start in the plane, it is closed there. Then a copy of its last edge ends at the
-// first vertex. Not so a wire that encloses nothing.
+// If an open wire returns to its start in the plane, it is closed there: a copy of its last edge ends at the first
+// vertex. A wire that encloses nothing isn't closed.
 ZEOWire* ZEOQDPolyPlanarParallelTopExt::CloseInPlane(ZEOWire& wire, ZEOQDPolyWorkingObjects& working,
                                                      ZEOListPtrZEOGeometry& copies) {
   ZEOVertex* ends[2];
@@ -160,7 +160,8 @@ ZEOWire* ZEOQDPolyPlanarParallelTopExt::CloseInPlane(ZEOWire& wire, ZEOQDPolyWor
   return closed;
 }
 
-// Seen along the normal, they are a line there and back.
+// Returns whether the wires lie in a plane parallel to the normal. Seen along the normal, they are a line there and
+// back.
 bool ZEOQDPolyPlanarParallelTopExt::AreWiresUpright() const {
   ZEOMathPlane plane;
   return ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), _WireBody,
@@ -168,8 +169,8 @@ bool ZEOQDPolyPlanarParallelTopExt::AreWiresUpright() const {
          std::abs(plane.GetNormal() * _ScreenPlane.GetNormal()) <= _Tolerance.LargeEpsgForRelativeTest();
 }
 
-// Where a wire turns by more than a right angle, its sharp corner may reach through all that is left inside. Then
-// corners become round. Others only cut off what would be crumbs.
+// If a wire turns by more than a right angle, its sharp corner may reach through everything that is left inside. Then
+// corners are rounded. Other corners only cut off tiny remains.
 HRESULT ZEOQDPolyPlanarParallelTopExt::MakeParallel(Parallel& parallel, unsigned char rounded,
                                                     ZEOQDPolyWorkingObjects& working) {
   if (GetWorkingJournal()) parallel.journal.Reset(new ZEOKVXJournalList(GetSoftwareConfiguration()));
@@ -219,7 +220,7 @@ ZEOListPtrZEOWire GetWires(const ZEOBody& body) {
   return wires;
 }
 
-// Bars of different parallels that became one.
+// Groups the parallels that have a bar in common.
 class CommonBars : public ZEOPolyPolygonObserver2D {
  public:
   explicit CommonBars(ZEODisjointSets& groups) : _groups(groups) {}
@@ -240,7 +241,7 @@ class CommonBars : public ZEOPolyPolygonObserver2D {
   ZEODisjointSets& _groups;
 };
 
-// Tells which closed wires run around others.
+// Finds which closed wires run around others.
 class ClosedWires {
  public:
   explicit ClosedWires(const ZEOMathPlane& plane) : _plane(plane) {}
@@ -261,7 +262,7 @@ class ClosedWires {
   }
   void Build() { _loopAt = _tree.Build(_boxes); }
 
-  // The numbers of those around the wire, but for its own.
+  // Returns the numbers of the wires around this one, except its own.
   std::set<int> FindAround(const ZEOWire& wire, int own) const {
     ZEOMathPoint inner;
     wire.GetEdge(1)->GetInnerPoint(inner);
@@ -285,12 +286,13 @@ class ClosedWires {
   std::vector<Loop> _loops;
   std::vector<ZEOMathBox> _boxes;
   ZEOBoxTree _tree;
-  std::vector<int> _loopAt;  // by place in the tree
+  std::vector<int> _loopAt;  // by position in the tree
 };
 
 }  // namespace
 
-// A far sharp corner may reach through the parallel of a wire that runs the other way. Then all corners become round.
+// A distant sharp corner may reach through the parallel of a wire that runs in the other direction. Then all corners
+// are rounded.
 HRESULT ZEOQDPolyPlanarParallelTopExt::MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working) {
   if (options.parallelSide != ZEOSideLeft && options.parallelSide != ZEOSideRight) TurnAlike(parallel.sources, working);
   const auto isSound = [&] {
@@ -301,14 +303,15 @@ HRESULT ZEOQDPolyPlanarParallelTopExt::MakeCommonParallel(Parallel& parallel, ZE
   return MakeParallel(parallel, 1, working) >= 0 && isSound() ? S_OK : E_FAIL;
 }
 
-// Without a side, closed wires grow whichever way they run. Their parallels only become one when they run alike.
+// Without a side, closed wires grow whatever their orientation. But their parallels can only be joined if they have the
+// same orientation.
 void ZEOQDPolyPlanarParallelTopExt::TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const {
   short first = 0;
   for (ZEOWire*& wire : wires) {
     short sense = 0;
     const HRESULT code = ZEOQDPolyOperUtil::EstimateTopoAreaOrientation(GetSoftwareConfiguration(), wire,
                                                                         _ScreenPlane.GetNormal(), sense);
-    if (code != S_OK) continue;  // It is open, or turns neither way.
+    if (code != S_OK) continue;  // it is open, or has no orientation
     if (first == 0) first = sense;
     if (sense == first) continue;
     ZEOWire* turned = working.Add(_PolyFactory.CreateWire());
@@ -318,7 +321,7 @@ void ZEOQDPolyPlanarParallelTopExt::TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPol
   }
 }
 
-// Whether one passes through another; wires that touch don't.
+// Returns whether one wire passes through another. Wires that only touch don't.
 bool ZEOQDPolyPlanarParallelTopExt::DoCross(const ZEOListPtrZEOWire& wires) const {
   std::vector<int> numbers(wires.Size());
   ZEOPolyPolygon2D polygon;
@@ -339,8 +342,9 @@ bool ZEOQDPolyPlanarParallelTopExt::DoCross(const ZEOListPtrZEOWire& wires) cons
   return false;
 }
 
-// What lies inside another wire must do so as a parallel, too, and nothing else may: the parallel of a hole has passed
-// that of its border, or all that is left of the wire around it, where these don't meet and lie wrongly to each other.
+// A wire that lies inside another one must also do so as a parallel, and no other wire may. Otherwise they have passed
+// each other without meeting: the parallel of a hole has passed that of its border, or all that is left of the wire
+// around it.
 void ZEOQDPolyPlanarParallelTopExt::JoinThoseThatPassed(const std::vector<Parallel>& parallels,
                                                         ZEODisjointSets& groups) const {
   ClosedWires before(_ScreenPlane), behind(_ScreenPlane);
@@ -362,7 +366,7 @@ void ZEOQDPolyPlanarParallelTopExt::JoinThoseThatPassed(const std::vector<Parall
   }
 }
 
-// Those that meet none keep what they have.
+// Wires whose parallels meet no others keep their parallels.
 std::vector<ZEOQDPolyPlanarParallelTopExt::Parallel> ZEOQDPolyPlanarParallelTopExt::JoinThoseThatMeet(
     const std::vector<Parallel>& parallels) const {
   const int count = static_cast<int>(parallels.size());

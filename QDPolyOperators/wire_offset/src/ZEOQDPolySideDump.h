@@ -3,7 +3,7 @@
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopObject.h"
 
-// A side as the dumps of wire offsets show it.
+// Writes a side as the dumps of wire offsets show it.
 inline void ZEOQDPolyDumpSide(ZEOKVXOutput& out, short side) {
   if (side == ZEOSideRight) {
     out << " ZEOSideRight ";
