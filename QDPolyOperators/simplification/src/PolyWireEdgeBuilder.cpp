@@ -33,7 +33,7 @@ ZEOEdge* PolyWireEdgeBuilder::BuildNewEdge() {
   return _newEdge;
 }
 
-// Through the points that stay, with the tangents that are stored with the old curve.
+// Makes a curve through the points that stay, with the tangents that are stored with the old curve.
 ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurve() {
   ZEOListValZEOMathPoint points;
   for (int rank = 1; rank <= _points.Size(); ++rank) {
@@ -50,7 +50,7 @@ ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurve() {
                                                      : _factory.CreateCurve(*line);
 }
 
-// Points that did not move keep their places in the plane.
+// Points that haven't moved keep their coordinates on the plane.
 ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnPlane(const ZEOGeoPolyCurveOnPlane& former,
                                                          ZEOGeoPolyCurve& reference) {
   ZEOSurface* planar = nullptr;
@@ -87,8 +87,8 @@ void PolyWireEdgeBuilder::CarryLyingOn() {
   }
 }
 
-// The curve of the new edge on a support, from that of the old one; null when it belongs to another curve than the old
-// edge's.
+// Returns the curve of the new edge on a support, given that of the old edge. Returns null if the latter belongs to
+// another curve than the old edge's.
 ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnSupport(ZEOGeoPolyCurve& former) {
   if (&former == &_CurGeoPolyCurve) return _newCurve;
   const auto* coupling = ZEOKVXCast<ZEOGeoPolyCouplingCurve>(&former);
@@ -104,7 +104,7 @@ ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnSupport(ZEOGeoPolyCurve& form
   return coupling ? CarryCoupling(*coupling) : CreateCurveOnPlane(*onPlane, *_newCurve);
 }
 
-// The places on the support stay; those on the old edge's curve are carried over to the new one.
+// The parameters on the support stay the same. Those on the old edge's curve are converted to the new one.
 ZEOGeoPolyCurve* PolyWireEdgeBuilder::CarryCoupling(const ZEOGeoPolyCouplingCurve& former) {
   POLY_WIRE_TRACE("Processing CouplingCurve(T%u)\n", former.GetTag());
   POLY_WIRE_TRACE("newCouplingSpecCurve will be (T%u)\n", former.GetOtherCurve()->GetTag());
@@ -128,7 +128,7 @@ ZEOGeoPolyCurve* PolyWireEdgeBuilder::CarryCoupling(const ZEOGeoPolyCouplingCurv
   return _factory.CreateCouplingCurve(*_newCurve, *former.GetOtherCurve(), former.GetOrientation(), onNew, onSupport);
 }
 
-// By the points that did not move.
+// Couples the new curve with the support at the points that haven't moved.
 ZEOGeoPolyCurve* PolyWireEdgeBuilder::CoupleWith(ZEOGeoPolyCurve& support) {
   POLY_WIRE_TRACE("YaNiCouplingCurveNiCurveOnPlane mais GeoPolyCurve quand meme\n");
   ZEOListValZEOCrvParam onNew, onSupport;

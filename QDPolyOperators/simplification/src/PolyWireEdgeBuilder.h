@@ -7,15 +7,15 @@ class ZEOGeoPolyCouplingCurve;
 class ZEOGeoPolyCurveOnPlane;
 class ZEOGeoPolyFactory;
 
-// Makes the edge in the place of one whose polyline lost points: between the same vertices, on the same plane, and with
+// Replaces an edge whose polyline has lost points by a new one: between the same vertices, on the same plane, and with
 // curves on the same supports.
 class PolyWireEdgeBuilder {
  public:
   PolyWireEdgeBuilder(ZEOGeoPolyFactory& factory, ZEOEdge& edge, const PolyWirePoints& points);
 
-  // Null when the geometry cannot be made.
+  // Returns null if the geometry can't be made.
   ZEOEdge* BuildNewEdge();
-  // Lets it lie on the supports of the old one, as far as the curves there can be carried over.
+  // Puts the new edge on the supports of the old one, if the curves there can be converted.
   void CarryLyingOn();
 
  private:
@@ -32,7 +32,7 @@ class PolyWireEdgeBuilder {
   ZEOEdge* _newEdge = nullptr;
   ZEOGeoPolyCurve* _newCurve = nullptr;
 
-  // The points that neither went nor moved: their places on the old curve, and their ranks on the new one.
+  // The points that were neither removed nor moved: their parameters on the old curve, and their ranks on the new one.
   ZEOListValZEOCrvParam _formerParams;
   ZEORawCollint _newRanks;
 };

@@ -18,8 +18,8 @@ int PolyWirePointReducer::ProcessDegenerateBarGroups(int pass) {
   return nbPtsRemoved;
 }
 
-// From the first to the last point of each run of such bars. A run that reaches the end of the polyline ends one point
-// before, unless it has one bar only.
+// Returns the first and the last point of each run of such bars. A run at the end of the polyline ends one point
+// earlier, unless it has only one bar.
 std::vector<PolyWirePointReducer::Group> PolyWirePointReducer::RegroupDegenerateBars(int pass) const {
   POLY_WIRE_TRACE(2, "ZEOQDPolyWireOptimizerTopExt::RegroupDegenerateBars\n");
   std::vector<Group> groups;
@@ -27,7 +27,7 @@ std::vector<PolyWirePointReducer::Group> PolyWirePointReducer::RegroupDegenerate
   bool isOngoing = false;
   for (int a = 1, b; a < last; a = b) {
     b = _Points.GetPertInDirection(a, 1);
-    // Later passes look at what those before have moved.
+    // Later passes only check points that earlier ones have moved.
     const bool hasMoved =
         _Points.GetStatus(a) == PolyWirePoints::Moved || _Points.GetStatus(b) == PolyWirePoints::Moved;
     const bool isDegenerate = (pass == 0 || hasMoved) && IsDegenerate(a, b);
@@ -67,10 +67,10 @@ int PolyWirePointReducer::ProcessDegenerateGroup(int id1, int id2) {
   return _Points.InsertPointAndParam(id1, id2, id1, id2);
 }
 
-// A chain of short bars that has a shape of its own is a curve with very many points. It keeps as many as give its bars
-// a length.
+// A chain of short bars with a shape of its own is a curve with too many points. Points are removed until the others
+// are far enough from each other.
 int PolyWirePointReducer::ThinOut(int id1, int id2) {
-  // A chain that reaches the end of the polyline has stopped one point before it.
+  // A chain at the end of the polyline has ended one point earlier.
   const int last = _Points.Size();
   const bool reachesEnd = id2 < last && _Points.GetPertInDirection(id2, 1) == last && IsDegenerate(id2, last);
   const int end = reachesEnd ? last : id2;
@@ -100,7 +100,7 @@ int PolyWirePointReducer::RemoveColinearBars() {
   return nbPtsRemoved - KeepLoop();
 }
 
-// A closed edge that has lost all points but its ends gets the farthest one back.
+// If a closed edge has lost all points but its ends, the farthest point is restored.
 int PolyWirePointReducer::KeepLoop() {
   const int last = _Points.Size();
   const ZEOMathPoint& end = _Points[last];
@@ -114,7 +114,7 @@ int PolyWirePointReducer::KeepLoop() {
   return 1;
 }
 
-// The points in the middle of three colinear ones, run by run: all of them are candidates.
+// Returns the runs of points that nearly lie on the bar between their neighbours. These are the candidates.
 std::vector<PolyWirePointReducer::Group> PolyWirePointReducer::RegroupColinearBars() const {
   POLY_WIRE_TRACE(2, "ZEOQDPolyWireOptimizerTopExt::RegroupColinearBars\n");
   std::vector<Group> groups;
@@ -140,7 +140,8 @@ std::vector<PolyWirePointReducer::Group> PolyWirePointReducer::RegroupColinearBa
   return groups;
 }
 
-// Replaces the group by one bar if possible; else the longest runs from both ends, and then what is left between them.
+// Replaces the group by one bar if possible. Otherwise replaces the longest runs at both ends, and then what is left
+// between them.
 int PolyWirePointReducer::SimplifyGroup(int id1, int id2) {
   int nbPtsRemoved = 0;
   for (Group group = {id1, id2}; group.first <= group.last;) {
@@ -164,7 +165,7 @@ int PolyWirePointReducer::SimplifySinglePoint(int id) {
   return _Points.RemovePointsAndParams(id, id);
 }
 
-// The angular criterion has stopped the run from the other end, or both.
+// Used if the angular criterion doesn't allow a run at the other end, or at both.
 int PolyWirePointReducer::SimplifyOneEnd(int id1, int id2, int g1, int g2) {
   if (g1) {
     POLY_WIRE_TRACE("ZEOQDPolyWireOptimizerTopExt::SimplifyGroup g1 to simplify\n");
@@ -178,13 +179,13 @@ int PolyWirePointReducer::SimplifyOneEnd(int id1, int id2, int g1, int g2) {
   return 0;
 }
 
-// Removes the longest runs from both ends. The group becomes what is left to do, which may be nothing.
+// Removes the longest runs at both ends. `group` becomes what is left between them, which may be nothing.
 int PolyWirePointReducer::SimplifyEnds(Group& group) {
   const auto [id1, id2] = std::exchange(group, {1, 0});
   const auto [g1, g2] = FindBiggestColinearSubGroupsFromExtremities(id1, id2);
   POLY_WIRE_TRACE("FindBiggestColinearSubGroupsFromExtremities returned g1==%d g2==%d\n", g1, g2);
   if (!g1 || !g2) return SimplifyOneEnd(id1, id2, g1, g2);
-  // The points next to the two runs stay, as ends of the new bars.
+  // The points next to both runs stay, as ends of the new bars.
   const int afterFirst = _Points.GetPertInDirection(g1, 1), beforeSecond = _Points.GetPertInDirection(g2, -1);
   if (afterFirst >= g2) {
     POLY_WIRE_TRACE("SimplifyGroup : 0 points perts, g1 && g2, recherche du pt le plus eloigne\n");
@@ -218,8 +219,8 @@ std::pair<int, int> PolyWirePointReducer::FindBiggestColinearSubGroupsFromExtrem
   return {g1, FindBiggestColinearSubGroup(id2, id1, -1)};
 }
 
-// The last point of the longest run that one bar can replace, from the start of a group towards its end; 0 when not
-// even the start can go.
+// Returns the last point of the longest run that one bar can replace, from the start of a group towards its end.
+// Returns 0 if not even the start can be removed.
 int PolyWirePointReducer::FindBiggestColinearSubGroup(int start, int end, int step) const {
   int last = start, nbUnderTol = 0, id = start + step;
   for (; id != end; id += step) {
@@ -233,7 +234,7 @@ int PolyWirePointReducer::FindBiggestColinearSubGroup(int start, int end, int st
       break;
     }
   }
-  // Formerly a run counted only when something stopped it.
+  // In former versions, a run that isn't stopped before the end only consists of its first point.
   int found = id == end && !_Settings.isCrossingSimplifActive ? start : last;
   if (found == start && !IsPointRemovable(start)) found = 0;
   POLY_WIRE_TRACE("%s id1=%d id2=%d nb_under_tol=%d last_pertinent=%d g%d=%d\n", FindLabel, std::min(start, end),
@@ -241,7 +242,7 @@ int PolyWirePointReducer::FindBiggestColinearSubGroup(int start, int end, int st
   return found;
 }
 
-// The runs from both ends of the group meet: of their common points, only the farthest from the new bar stays.
+// The runs from both ends meet. Of their common points, only the one farthest from the new bar stays.
 int PolyWirePointReducer::CheckFarthestPoints(int id1, int id2, int from, int to) {
   const int before = _Points.GetPertInDirection(id1, -1), after = _Points.GetPertInDirection(id2, 1);
   POLY_WIRE_TRACE("%s prev_pert_id1 %d next_pert_id2 %d\n", FarthestLabel, before, after);
@@ -264,7 +265,7 @@ int PolyWirePointReducer::CheckFarthestPoints(int id1, int id2, int from, int to
   return nbPtsMerged + removeAround(from, to);
 }
 
-// Several when they are equally far.
+// Returns several points if they are equally far.
 std::vector<int> PolyWirePointReducer::FindFarthestPoints(const ZEOMathLine& line, int from, int to) const {
   std::vector<int> farthest;
   double largest = 0.0;
@@ -287,7 +288,7 @@ std::vector<int> PolyWirePointReducer::FindFarthestPoints(const ZEOMathLine& lin
 // ---------------------------------------------------------------------------------------------------------------------
 // Whether points can go
 
-// One bar can replace the points from id1 to id2.
+// Returns whether one bar can replace the points from `id1` to `id2`.
 bool PolyWirePointReducer::AreAllPointsUnderTol(int id1, int id2) const {
   const int before = _Points.GetPertInDirection(id1, -1), after = _Points.GetPertInDirection(id2, 1);
   POLY_WIRE_TRACE("checking if we can draw a line from %d to %d\n", before, after);
@@ -298,7 +299,7 @@ bool PolyWirePointReducer::AreAllPointsUnderTol(int id1, int id2) const {
   return allUnderTol;
 }
 
-// The bar in the place of a run does not turn too much at its ends.
+// Returns whether the bar that replaces a run doesn't turn too much at its ends.
 bool PolyWirePointReducer::AreEndsRemovable(int before, int id1, int id2, int after) const {
   if (!_Settings.hasAngularCriterion) return true;
   const ZEOMathLine line = GetLine(before, after);
@@ -313,8 +314,8 @@ bool PolyWirePointReducer::IsPointRemovable(int id) const {
   return CheckCritereAngulaire(id, before, after) && CheckCritereAngulaire(id, after, before);
 }
 
-// The bar from point 2 to point 1 may turn towards point 3. At an end of the edge, the tangent stored there stands for
-// the bar. The distance is that of point 1 from the line of the others, if known.
+// Returns whether the bar from point 2 to point 1 may turn towards point 3. At an end of the edge, the tangent stored
+// there replaces the bar. The distance is that of point 1 from the line through the others, if it is known.
 bool PolyWirePointReducer::CheckCritereAngulaire(int id1, int id2, int id3, const double* squareDistP1vsP2P3) const {
   const bool p2IsExtremity = id2 == 1 || id2 == _Points.Size();
   POLY_WIRE_TRACE("%s ptid1 %d ptid2 %d ptid3 %d pt2isextremity %s\n",

@@ -6,29 +6,30 @@
 #include "PolyWirePoints.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 
-// Finds the points of an edge's polyline that carry no shape: those of bars without length, and those inside runs of
-// colinear bars. Distances are taken from the new bars, not from their lines: the tip of a hairpin stays.
+// Finds superfluous points in an edge's polyline: those of bars without length, and those between colinear bars.
+// Distances are measured from the new bars, not from their lines, so the tip of a hairpin stays.
 class PolyWirePointReducer {
  public:
   struct Settings {
-    double _SquareResForLengthTest;  // Points as near as that are one.
-    double _SquareDevForLengthTest;  // Removed points are as near as that to the new bars.
-    double squareEpsilon;            // Smaller differences of squares are none.
-    double _SquareMaxAngleSin;       // By how much a bar may turn, when that counts.
-    bool hasAngularCriterion;        // It counts.
-    bool isCrossingSimplifActive;    // Longer runs from the ends of a group; removed points are not merged.
+    double _SquareResForLengthTest;  // points within this distance are the same
+    double _SquareDevForLengthTest;  // largest distance of removed points from the new bars
+    double squareEpsilon;            // smaller differences between squares are ignored
+    double _SquareMaxAngleSin;       // for the largest angle by which a bar may turn
+    bool hasAngularCriterion;        // whether this angle is checked
+    // Finds longer runs at the ends of a group, and doesn't merge removed points.
+    bool isCrossingSimplifActive;
   };
   explicit PolyWirePointReducer(const Settings& settings)
       : _Settings(settings), _Points(!settings.isCrossingSimplifActive) {}
 
   PolyWirePoints& GetPoints() { return _Points; }
 
-  // Both answer how many points changed their status. Where points merge, the new one may be too near to its
-  // neighbours: the first is called with pass 0, 1, 2 … until nothing changes.
+  // Both return the number of points whose status has changed. A merged point may be too near to its neighbours, so the
+  // first function is called with pass 0, 1, 2 … until it returns 0.
   int ProcessDegenerateBarGroups(int pass);
   int RemoveColinearBars();
 
-  // Over all polylines.
+  // These return the size of the largest group in all polylines.
   int GetLargestDegenGroup() const { return _LargestDegenGroup; }
   int GetLargestColinGroup() const { return _LargestColinGroup; }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Blocks of less than 2^4 points have no capsule. The middles of the others are all different multiples of 8.
+// Blocks of less than 2^4 points have no capsule. The middles of all others are different multiples of 8.
 constexpr int LowestLevel = 4;
 int GetCapsuleIndex(int first, int level) { return (first - 1 + (1 << (level - 1))) >> (LowestLevel - 1); }
 
@@ -74,7 +74,7 @@ int PolyWirePoints::GetNbPert(int id1, int id2) const {
 
 int PolyWirePoints::RemovePointsAndParams(int id1, int id2) {
   int nbPtsRemoved = 0;
-  // What was merged into the last one goes with it.
+  // Points that were merged into the last one are removed with it.
   for (int id = id1; id <= id2 || (id < Size() && GetStatus(id) == Merged); ++id) {
     if (GetStatus(id) == Removed) continue;
     _LCurEdgeStatus[id] = Removed;
@@ -99,7 +99,7 @@ int PolyWirePoints::InsertPointAndParam(int id1, int id2, int first, int last) {
       POLY_WIRE_TRACE("%s idx %d status probably 3/removed (%d)\n", Label, id, GetStatus(id));
     }
   }
-  // The capsules around the point that moved no longer hold.
+  // The capsules around the moved point are no longer valid.
   for (int level = LowestLevel; 1 << level <= Size(); ++level) {
     const std::size_t index = GetCapsuleIndex(((id1 - 1) >> level << level) + 1, level);
     if (index < _Capsules.size()) _Capsules[index] = {};
@@ -115,7 +115,7 @@ struct PolyWirePoints::Bar {
   double squareTolerance;
 };
 
-// The run is cut into the largest blocks that fit.
+// Divides the run into the largest blocks that fit.
 bool PolyWirePoints::AreNearTo(int id1, int id2, int start, int end, double squareTolerance) const {
   const Bar bar = {_Points[start], _Points[end], squareTolerance};
   if (id2 - id1 < 2 << LowestLevel) return ArePointsNearTo(id1, id2, bar);
@@ -151,7 +151,7 @@ bool PolyWirePoints::ArePointsNearTo(int id1, int id2, const Bar& bar) const {
   return true;
 }
 
-// Its axis goes through the means of both halves, so that noise cancels out, and as far as the points do.
+// The axis runs through the means of both halves, so that noise cancels out. It is as long as the points require.
 const PolyWirePoints::Capsule& PolyWirePoints::GetCapsule(int first, int level) const {
   if (_Capsules.empty()) _Capsules.resize(Size() >> (LowestLevel - 1));
   Capsule& capsule = _Capsules[GetCapsuleIndex(first, level)];

@@ -10,23 +10,23 @@
 
 class ZEOGeoPolyCurve;
 
-// Traces for each point: when they are off, they cost one comparison.
+// Traces for each point. If they are off, they only cost a comparison.
 #define POLY_WIRE_TRACE(...) (ZEOQDPolyVars::qdpolytracesactive > 0 ? QDPOLYTRA(__VA_ARGS__) : void())
 
 // The polyline of an edge while it loses points.
 //
-// Points count from 1, as on the curve. None is deleted: each has a status. The first and the last one keep theirs.
-// Those that stay are the pertinent ones.
+// Points are numbered from 1, as on the curve. None is deleted, but each has a status. The first and the last point
+// keep theirs. Points that stay are called pertinent.
 class PolyWirePoints {
  public:
   enum Status : short {
     NonEdited = 0,
-    Moved = 1,   // Has a new place, and stands for the points merged into it.
-    Merged = 2,  // Into the next moved point before it.
+    Moved = 1,   // at a new position; stands for the points merged into it
+    Merged = 2,  // into the last moved point before it
     Removed = 3
   };
 
-  // Formerly a merge took in the points that were removed before, too.
+  // If `doRemovedPointsMerge` is set, merges include points that were removed before, as in former versions.
   explicit PolyWirePoints(bool doRemovedPointsMerge) : _DoRemovedPointsMerge(doRemovedPointsMerge) {}
   void Load(const ZEOGeoPolyCurve& curve);
 
@@ -35,30 +35,31 @@ class PolyWirePoints {
   const ZEOCrvParam& GetParam(int id) const { return _Params[id]; }
   Status GetStatus(int id) const { return static_cast<Status>(_LCurEdgeStatus[id]); }
   bool IsPertinent(int id) const { return _LCurEdgeStatus[id] <= Moved; }
-  // The next pertinent point, upwards (1) or downwards (-1). There is one, for both ends are.
+  // Returns the next pertinent point, upwards (1) or downwards (-1). There always is one, as both ends are pertinent.
   int GetPertInDirection(int from, int step) const;
-  // Strictly between the two.
+  // Returns the number of pertinent points between two points, without these.
   int GetNbPert(int id1, int id2) const;
 
-  // The tangent that is stored with the curve at this point; null inside, and where it follows from the bars.
+  // Returns the tangent that is stored with the curve at this point, or null if there is none. Only the ends can have
+  // one.
   const ZEOMathDirection* GetStoredTangent(int id) const;
 
-  // Are the pertinent points from id1 to id2 all as near as that to the bar between two others?
+  // Returns whether the pertinent points from `id1` to `id2` are all near to the bar between `start` and `end`.
   bool AreNearTo(int id1, int id2, int start, int end, double squareTolerance) const;
 
-  // Both answer how many points changed their status. The second makes the points from id1 to id2 one, in the middle of
-  // the curve between two of them.
+  // Both return the number of points whose status has changed. The second function merges the points from `id1` to
+  // `id2` into one, in the middle of the curve between `first` and `last`.
   int RemovePointsAndParams(int id1, int id2);
   int InsertPointAndParam(int id1, int id2, int first, int last);
-  // Where it is now.
+  // Restores a removed point at its current position.
   void RestorePoint(int id) { _LCurEdgeStatus[id] = Moved; }
 
  private:
-  // Holds the pertinent points of a block: 2^level points that follow a multiple of that number. Made on demand, for a
-  // long run is asked about again with each point that it gains.
+  // Encloses the pertinent points of a block: 2^level points that follow a multiple of that number. Capsules are made
+  // when needed. They save time, as a long run is checked again with each point that is added to it.
   struct Capsule {
     ZEOMathPoint ends[2];
-    double radius = -1.0;  // Negative until it is made.
+    double radius = -1.0;  // negative until the capsule is made
   };
   struct Bar;
 
@@ -73,7 +74,7 @@ class PolyWirePoints {
   ZEOListValZEOMathPoint _Points;
   ZEOListValZEOCrvParam _Params;
   ZEOListValShort _LCurEdgeStatus;
-  ZEOMathDirection _smoothedTangentSTA, _smoothedTangentEND;  // Along the curve.
-  int _computedTangentSTA = 1, _computedTangentEND = 1;       // From the bars; else they are stored with the curve.
-  mutable std::vector<Capsule> _Capsules;                     // At the middles of their blocks, in units of 8 points.
+  ZEOMathDirection _smoothedTangentSTA, _smoothedTangentEND;  // along the curve
+  int _computedTangentSTA = 1, _computedTangentEND = 1;       // from the bars; otherwise stored with the curve
+  mutable std::vector<Capsule> _Capsules;                     // by the middles of their blocks, in units of 8 points
 };

@@ -15,7 +15,8 @@ double GetSquareDistance(const ZEOMathPoint& point, const Polyline& line, std::s
   return ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(point, line[bar], line[bar + 1], 0);
 }
 
-// The largest part of a move that stays within reach of the place. None for a point that is nearly as far already.
+// Returns the end of the longest part of a move that stays within `reach` of `place`. Returns nothing for a point that
+// already is nearly as far away.
 std::optional<ZEOMathPoint> Shorten(const ZEOMathPoint& place, const ZEOMathPoint& from, const ZEOMathPoint& to,
                                     double reach) {
   if (from.DistanceTo(place) > 0.9 * reach) return std::nullopt;
@@ -26,7 +27,7 @@ std::optional<ZEOMathPoint> Shorten(const ZEOMathPoint& place, const ZEOMathPoin
   return std::nullopt;
 }
 
-// Whether all points follow each other on the line.
+// Returns whether the points lie on the line, one after the other.
 bool RunAlong(const Polyline& points, const Polyline& line, double tolerance) {
   std::size_t bar = 0;
   return std::ranges::all_of(points, [&](const ZEOMathPoint& point) {
@@ -35,7 +36,7 @@ bool RunAlong(const Polyline& points, const Polyline& line, double tolerance) {
   });
 }
 
-// From 0 at the first point to 1 at the last one.
+// Returns the positions of the points along the line, from 0 to 1.
 std::vector<double> GetFractions(const Polyline& line) {
   std::vector<double> fractions = {0};
   for (std::size_t k = 1; k < line.size(); ++k) fractions.push_back(fractions.back() + line[k].DistanceTo(line[k - 1]));
@@ -44,7 +45,7 @@ std::vector<double> GetFractions(const Polyline& line) {
   return fractions;
 }
 
-// Each point with those that are about as far along the other polyline.
+// Matches points at about the same fraction of both lengths.
 Matches MatchByLength(const Polyline& a, const Polyline& b) {
   const std::vector<double> alongA = GetFractions(a), alongB = GetFractions(b);
   Matches matches = {{1, 1}};
@@ -84,7 +85,7 @@ Matches Subdivide(Polyline& line, double maxLength) {
     const int nbInserted = length > maxLength ? static_cast<int>(length / maxLength) : 0;
     for (int j = 1; j <= nbInserted; ++j) {
       fine.push_back(line[k - 1] + j / (nbInserted + 1.0) * bar);
-      // Each to the nearer end of the bar, the one in the middle to both.
+      // Each point belongs to the nearer end of the bar, the one in the middle to both.
       if (2 * j <= nbInserted + 1) matches.emplace_back(k, fine.size());
       if (2 * j >= nbInserted + 1) matches.emplace_back(k + 1, fine.size());
     }
@@ -101,7 +102,7 @@ Polyline Smooth(const Polyline& line, const std::vector<double>& reaches, const 
   std::vector<char> isStuck(line.size(), 0);
   for (int pass = 0; pass < MaxPasses; ++pass) {
     double largestMove = 0, largestAngle = 0;
-    ZEOMathPoint before = line[0];  // where the point before was when the pass began
+    ZEOMathPoint before = line[0];  // position of the previous point when the pass began
     for (std::size_t k = 1; k + 1 < line.size(); ++k) {
       const ZEOMathPoint from = moved[k], after = moved[k + 1];
       const ZEOMathVector arriving = from - std::exchange(before, from), leaving = after - from;

@@ -6,33 +6,35 @@
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 
-// The smoothing of wires on plain polylines.
+// Functions on plain polylines for the smoothing of wires.
 namespace PolyWireSmoothing {
 
 using Polyline = std::vector<ZEOMathPoint>;
 
-// Which points of one polyline stand for which of another. Both count from 1 and never go back; one point may have
-// several partners.
+// Pairs of corresponding points on two polylines. Both numbers start at 1 and never decrease. A point may be in several
+// pairs.
 using Matches = std::vector<std::pair<int, int>>;
-// From the first polyline to the last one, by one in between.
+// Returns the matches between the first and the last of three polylines.
 Matches Join(const Matches& first, const Matches& second);
 
-// Cuts the bars that are longer into equal ones.
+// Divides bars that are longer into equal ones. Returns the matches between the old and the new points.
 Matches Subdivide(Polyline& line, double maxLength);
 
-// Inner points go to the middle of their neighbours, pass after pass, but no farther than their reach from where they
-// were. It ends when all bars turn by less than an angle, or without one when no point moves that far any more.
+// Inner points move towards the middle of their neighbours, pass after pass, but no farther than their reach from their
+// original position. This ends when all bars turn by less than `maxAngle` or, without it, when no point moves by
+// `leastMove` any more.
 struct Rule {
   double leastMove;
   std::optional<double> maxAngle;
 };
 Polyline Smooth(const Polyline& line, const std::vector<double>& reaches, const Rule& rule);
 
-// Empty unless they lie on each other all along, in either direction. The places on the second one may count downwards.
+// Returns the matches if the polylines coincide, and none otherwise. If their directions are opposite, the numbers on
+// the second one decrease.
 Matches FindCommonCourse(const Polyline& a, const Polyline& b, double tolerance);
 
-// How far each point is from the other polylines, at most that distance. The ends of a bar are as near to a point as
-// the bar is.
+// Returns the distance of each point from the other polylines, at most `maxDistance`. If a point is near to a bar, the
+// ends of this bar count as equally near.
 std::vector<std::vector<double>> GetClearances(const std::vector<Polyline>& lines, double maxDistance);
 
 }  // namespace PolyWireSmoothing

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Tells the operand's journal what became of its cells.
+// Reports to the operand's journal what happens to its cells.
 class ZEOQDPolyBodyDecimateObserver : public ZEOPolyBodyUnaryObserver {
  public:
   explicit ZEOQDPolyBodyDecimateObserver(ZEOQDPolyOperBodyJournal& journal) : _journal(journal) {}
@@ -43,7 +43,7 @@ class ZEOQDPolyBodyDecimateObserver : public ZEOPolyBodyUnaryObserver {
 
 }  // namespace
 
-// The implementation object. Wires go to the wire optimizer, all others to the kernel's decimator.
+// Passes wires to the wire optimizer, and all other bodies to the kernel's decimator.
 class ZEOQDPolyBodyDecimateTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyDecimateTopExt, "PolyBodyDecimate")
 
@@ -55,7 +55,7 @@ class ZEOQDPolyBodyDecimateTopExt : public ZEOQDPolyWrappingOperTopExt {
   struct Options {
     double faceDeviation, edgeDeviation;
     unsigned char freezesBoundary = 0;
-    std::optional<double> maxAngle;  // Of the bars of edges.
+    std::optional<double> maxAngle;  // by which the bars may turn that one bar replaces
   };
   Options options;
 
@@ -116,7 +116,7 @@ HRESULT ZEOQDPolyBodyDecimateTopExt::Decimate(ZEOPolyBody& operand, ZEOQDPolyOpe
   return decimator.Run(operand, nullptr, &observer, 1, result.Out());
 }
 
-// The result is always another body, if need be one with the same wires.
+// The result is always another body, with the same wires if nothing has changed.
 int ZEOQDPolyBodyDecimateTopExt::OptimizeWires() {
   ZEOQDPolySubOperator optimizer(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, &_Body);

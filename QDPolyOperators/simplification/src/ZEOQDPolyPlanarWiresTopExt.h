@@ -5,10 +5,10 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 
-// Base of the operators on wires that may lie in a plane, in which their results are checked.
+// The base of operators on wires that may lie on a plane. Results are checked on this plane.
 class ZEOQDPolyPlanarWiresTopExt : public ZEOQDPolyOperTopExt {
  public:
-  // Only bodies of polyhedral wires.
+  // Returns whether the body consists of polyhedral wires only.
   static bool IsOperand(const ZEOBody* body);
 
   void SetRefMathPlane(const ZEOMathPlane& plane) { _GivenPlane = plane; }
@@ -19,9 +19,8 @@ class ZEOQDPolyPlanarWiresTopExt : public ZEOQDPolyOperTopExt {
                              unsigned char declaredPlanar)
       : ZEOQDPolyOperTopExt(factory, topData), _Body(body), _IsDeclaredPlanar(declaredPlanar) {}
 
-  // The given one, or else that of wires that were declared planar and are.
+  // Returns the given plane or, without it, the plane of the wires if they were declared planar and really are.
   std::optional<ZEOMathPlane> FindPlane() const;
-  // The title, the wires and their plane.
   void DumpWires(ZEOKVXOutput& out, const char* title) const;
 
   ZEOBody& _Body;

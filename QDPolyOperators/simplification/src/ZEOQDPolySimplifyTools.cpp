@@ -17,7 +17,6 @@
 
 namespace {
 
-// What one call adds to the answers for its caller.
 void Append(ZEOListPtrZEOFace* faces, const ZEOListPtrZEOFace& more) {
   if (faces) faces->Append(more);
 }
@@ -28,7 +27,8 @@ ZEOLump* CreateLump(ZEOGeoFactory& factory, ZEOVolume& volume) {
   return lump;
 }
 
-// The volume without the walls in its matter: itself when there are none. Null when it has not exactly one outer shell.
+// Returns the volume without the walls in its matter, which is the volume itself if it has none. Returns null if it
+// doesn't have exactly one outer shell.
 ZEOVolume* RemoveWalls(ZEOGeoFactory& factory, ZEOVolume& volume) {
   const auto isWall = [](const auto& located) {
     return located.location == ZEOLocationInside && located.domain->GetDimension() == 2;
@@ -45,7 +45,7 @@ ZEOVolume* RemoveWalls(ZEOGeoFactory& factory, ZEOVolume& volume) {
   return cleared;
 }
 
-// The lump whose only volume has this boundary; null when the shells do not bound one.
+// Returns a lump with a single volume that has this boundary, or null if the shells don't bound one.
 ZEOLump* CreateLumpFromBoundary(ZEOGeoFactory& factory, ZEOSoftwareConfiguration* configuration, ZEOBody& boundary) {
   if (boundary.GetNbDomains() == 1) {
     ZEOVolume* volume = factory.CreateVolume();
@@ -61,7 +61,7 @@ ZEOLump* CreateLumpFromBoundary(ZEOGeoFactory& factory, ZEOSoftwareConfiguration
   return lump;
 }
 
-// The lump of what a single volume became: its own when it has that and nothing else.
+// Returns the lump of the volume if it has no other volumes, otherwise a new one.
 ZEOLump* GetOrCreateLump(const ZEOVolumePartitionBodyToolKit& kit, ZEOVolume& volume) {
   ZEOLump* present = kit.GetLump(volume);
   return present && present->GetNbCells() == 1 ? present : CreateLump(*volume.GetContainer(), volume);
@@ -72,7 +72,7 @@ bool IsClosedShell(const ZEODomain& domain) {
   return shell && shell->IsClosed();
 }
 
-// Takes them out of the factory, but not their faces.
+// Removes the domains from the factory, but not their faces.
 void RemoveAlone(const ZEOListPtrZEODomain& domains) {
   for (ZEODomain* domain : domains) domain->GetContainer()->Remove(domain, 0);
 }
@@ -157,7 +157,7 @@ ZEOBody* ZEOQDPolySimplifyTools::SimplifyPartitionBody(const ZEOVolumePartitionB
   return result;
 }
 
-// Faces to keep that have the same new volume on both sides stay in it.
+// Faces to keep that have the same new volume on both sides become walls in it.
 void ZEOQDPolySimplifyTools::AddWalls(const ZEOVolumePartitionBodyToolKit& kit, const ZEOSetOfPtr& keptFaces,
                                       const ZEOMapOfPtrToPtr& volumeMap) const {
   ZEOListPtrZEOFace faces;
@@ -211,7 +211,7 @@ ZEOBody* ZEOQDPolySimplifyTools::BuildSimplifiedVolumicBody(ZEOListPtrZEOFace* r
   return toolKit.CreateBodyFromListOfBodyCells(_Body, all);
 }
 
-// One list for all lists that share a volume, directly or through others.
+// Returns one list for all lists that share a volume, directly or through others.
 std::vector<ZEOListPtrZEOCell> ZEOQDPolySimplifyTools::CollectVolumesToMerge() const {
   ZEOListPtrZEOCell volumes;
   ZEOMapOfPtrToInt numberOf;
@@ -243,7 +243,7 @@ ZEOListPtrZEODomain ZEOQDPolySimplifyTools::BuildDomains(const ZEOListPtrZEOCell
   ZEOListPtrZEODomain domains;
   factory->Remove(toolKit.CreateBodyFromListOfBodyCells(_Body, faces, nullptr, &domains), 0);
   if (domains.Size() > 0 || faces.Size() == 1) return domains;
-  // The faces make a one-sided surface, which is no shell.
+  // The faces form a one-sided surface, which can't be a shell.
   for (ZEOCell* face : faces) domains.Append(BuildDomains({face}));
   return domains;
 }
@@ -258,8 +258,9 @@ HRESULT ZEOQDPolySimplifyTools::GroupIntoClosedShells(ZEOSoftwareConfiguration* 
   if (!factory) return E_FAIL;
   const ZEOQDPolyBasicToolKit toolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory), configuration);
 
-  // Shells end at edges where more than two faces meet. Without the faces of those that closed, only two may be left
-  // there, so that the others go on: hence several passes. What still touches only itself then closes as a whole.
+  // Shells end at edges where more than two faces meet. Without the faces of closed shells, there may be only two left,
+  // so that the other shells continue there. This takes several passes. What is still open in the end may only touch
+  // itself, and is then closed as a whole.
   ZEOListPtrZEODomain open = openShells, trash;
   for (bool isJoining = true; isJoining && open.Size() > 0;) {
     ZEOQDPolyOrientedCells faces;

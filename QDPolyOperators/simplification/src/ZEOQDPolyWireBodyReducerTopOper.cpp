@@ -18,28 +18,28 @@
 
 namespace {
 
-// The wires of a body as a graph. All numbers count from 0.
+// The wires of a body as a graph. All numbers start at 0.
 struct Network {
   struct Wire {
     ZEOWire* wire;
-    int ends[2];  // Nodes.
+    int ends[2];  // nodes
     bool isShort = false;
   };
   struct Node {
     ZEOVertex* vertex;
     ZEOMathPoint point;
-    std::vector<int> wires;  // A closed wire stands there twice.
-    int joint = -1;          // With which it becomes one.
+    std::vector<int> wires;  // a closed wire is listed twice
+    int joint = -1;          // to which it belongs, or -1
   };
-  // Nodes that become one.
+  // Nodes that are merged into one.
   struct Joint {
     ZEOMathPoint point;
     int nbNodes;
-    ZEOVertex* vertex = nullptr;  // Made for the first wire that ends there.
+    ZEOVertex* vertex = nullptr;  // made for the first wire that ends there
   };
 
   explicit Network(const ZEOBody& body);
-  // Squared distances between the ends, or lengths along the wires, are below that.
+  // Finds wires between junctions that are shorter than the threshold: along the wire, or from end to end.
   void FindShortWires(double threshold, bool isCurvilinear);
   void MergeNodes(double threshold);
 
@@ -52,11 +52,11 @@ struct Network {
   std::vector<std::vector<int>> Group(const std::vector<int>& members);
   ZEOMathPoint GetCentre(const std::vector<int>& members) const;
 
-  std::vector<int> _RankOf;  // Of the nodes that are being grouped; -1 of all others.
+  std::vector<int> _RankOf;  // of the nodes that are being grouped; -1 for all others
 };
 
 Network::Network(const ZEOBody& body) {
-  ZEOMapOfPtrToInt numberOf;  // Of each vertex, from 1.
+  ZEOMapOfPtrToInt numberOf;  // of each vertex, from 1
   for (ZEODomain* domain : body.GetDomains(1)) {
     auto& wire = static_cast<ZEOWire&>(*domain);
     Wire& added = wires.emplace_back(Wire{&wire, {}});
@@ -90,7 +90,7 @@ void Network::FindShortWires(double threshold, bool isCurvilinear) {
   }
 }
 
-// Those of the members that short wires join, alone or with others.
+// Returns the groups of members that short wires connect, without single members.
 std::vector<std::vector<int>> Network::Group(const std::vector<int>& members) {
   _RankOf.resize(nodes.size(), -1);
   for (std::size_t k = 0; k < members.size(); ++k) _RankOf[members[k]] = static_cast<int>(k);
@@ -122,7 +122,7 @@ ZEOMathPoint Network::GetCentre(const std::vector<int>& members) const {
   return ZEOMathPoint() + sum / static_cast<double>(members.size());
 }
 
-// A group that is spread too wide only merges in its middle; the nodes farther out find together by themselves.
+// If a group is too wide, only the nodes near its centre are merged. The others are then grouped again.
 void Network::Collapse(const std::vector<int>& group, double threshold) {
   const ZEOMathPoint centre = GetCentre(group);
   std::vector<int> near, far;
@@ -140,7 +140,7 @@ void Network::Collapse(const std::vector<int>& group, double threshold) {
 
 }  // namespace
 
-// The implementation object: passes over the network, each followed by a repair when the network has a plane.
+// Merges junctions in several passes. If the network lies on a plane, it is repaired after each pass.
 class ZEOQDPolyWireBodyReducerTopExt : public ZEOQDPolyPlanarWiresTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyWireBodyReducerTopExt, "PolyWireBodyReducer")
   static constexpr short DefaultLevel = 11754;
@@ -202,7 +202,7 @@ int ZEOQDPolyWireBodyReducerTopExt::RunOperator() {
         << "ZEOQDPolyWireBodyReducerTopExt::ComputeIterativeReduction : Missing reduction at iteration number #"
         << _NbIterations << " with " << nbUnresolved << "unresolved wires !\n";
   }
-  if (body->GetNbDomains() == 0) return S_OK;  // Nothing was long enough.
+  if (body->GetNbDomains() == 0) return S_OK;  // all wires were too short
   SetResult(working.Release(body));
   PolyWireCapture(body, "result_reducer.poly", GetSoftwareConfiguration());
   return S_OK;
@@ -218,7 +218,7 @@ double ZEOQDPolyWireBodyReducerTopExt::GetThreshold() const {
 // ---------------------------------------------------------------------------------------------------------------------
 // One pass
 
-// 1 when no junctions become one.
+// Returns S_FALSE if there are no junctions to merge.
 HRESULT ZEOQDPolyWireBodyReducerTopExt::Reduce(ZEOBody& body, ZEOBody*& reduced, int& nbUnresolved) {
   for (const ZEOCell* cell : body.GetCells(1)) {
     const auto& edge = static_cast<const ZEOEdge&>(*cell);
@@ -261,7 +261,7 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::AddWire(Network& network, const Network:
   return RebuildWire(*wire.wire, ends, body);
 }
 
-// Its inner points are no farther from the joint than the threshold.
+// Returns whether the wire's inner points are no farther from the joint than the threshold.
 bool ZEOQDPolyWireBodyReducerTopExt::LiesInJoint(const Network::Wire& wire, const ZEOMathPoint& joint) const {
   const double threshold = GetThreshold();
   int rank = 0;
@@ -282,7 +282,7 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::RebuildWire(const ZEOWire& wire, ZEOVert
   const auto& [edges, orientations] = all;
   ZEOListPtrZEOCell made;
   const double* radius = options.influenceRadius ? &*options.influenceRadius : nullptr;
-  // A closed edge has no shape that both its ends could keep.
+  // Closed edges can't be transformed, as no shape fits both their ends.
   const bool isBent =
       options.transforms && _ToolKit.TransformAndBuildWireBodyBetweenPolyVertices(
                                 edges, orientations, ends, reduced, 1, radius, _Plane ? &*_Plane : nullptr, &made) >= 0;
@@ -298,8 +298,8 @@ HRESULT ZEOQDPolyWireBodyReducerTopExt::RebuildWire(const ZEOWire& wire, ZEOVert
 // ---------------------------------------------------------------------------------------------------------------------
 // Between passes
 
-// Wires that now cross or cover each other in the plane are replaced by their projection, a clean graph. A
-// projection that fails changes nothing. Answers whether anything was to be done.
+// Replaces wires that now cross or cover each other on the plane by their projection, which is a clean graph. If the
+// projection fails, nothing changes. Returns whether the body has changed.
 bool ZEOQDPolyWireBodyReducerTopExt::Repair(ZEOBody*& body, ZEOQDPolyWorkingObjects& working) {
   ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, body, *_Plane);

@@ -1,4 +1,4 @@
-// What the wire optimizer records, checks and dumps.
+// The records, checks and dumps of the wire optimizer.
 
 #include <algorithm>
 #include <cmath>
@@ -19,8 +19,8 @@ constexpr const char* ValidateLabel = "ZEOQDPolyWireOptimizerTopExt::ValidateOut
 struct EdgeInformation {
   ZEOEdge* edge;
   int nbPoints;
-  ZEOMathDirection tangents[2];  // At the start and at the end of the curve.
-  int areComputed[2];            // From the bars; else they are stored with the curve.
+  ZEOMathDirection tangents[2];  // at the start and at the end of the curve
+  int areComputed[2];            // from the bars; otherwise stored with the curve
 };
 
 std::vector<EdgeInformation> RetrieveBodyEdgesInformation(const ZEOBody& body) {
@@ -42,7 +42,7 @@ std::vector<EdgeInformation> RetrieveBodyEdgesInformation(const ZEOBody& body) {
   return informations;
 }
 
-// Tells of tangents that were stored with the old curve and are not on the new one.
+// Reports tangents that were stored with the old curve, but aren't the same on the new one.
 void CompareTangents(const EdgeInformation& input, const EdgeInformation& result, double tolerance,
                      ZEOKVXOutput& report) {
   for (const int end : {0, 1}) {
@@ -61,7 +61,7 @@ void CompareTangents(const EdgeInformation& input, const EdgeInformation& result
   }
 }
 
-// How far the points of the curve are from its plane.
+// Returns the largest distance of the curve's points from its plane.
 double GetMaxGap(const ZEOGeoPolyCurveOnPlane& curve) {
   ZEOSurface* planar = nullptr;
   ZEOPlane* plane = nullptr;
@@ -106,7 +106,7 @@ void ZEOQDPolyWireOptimizerTopExt::WriteOutputExt(ZEOKVXStream& stream) {
   record.Longs("tOutputEdgesNbPoints", nbRef, nbPoints);
 }
 
-// A replay must leave each edge as many points, and no edge more than it had.
+// In a replay, each edge must have the same number of points, and none may have more than before.
 unsigned char ZEOQDPolyWireOptimizerTopExt::ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report,
                                                               int version) {
   if (!ZEOQDPolyOperTopExt::ValidateOutputExt(reference, report, version)) return 0;
@@ -140,7 +140,7 @@ bool ZEOQDPolyWireOptimizerTopExt::CompareWithReference(ZEOKVXStream& reference,
   return isSame;
 }
 
-// Edge by edge: both bodies have the same domains, in order.
+// Compares edge by edge, as both bodies have the same domains in the same order.
 bool ZEOQDPolyWireOptimizerTopExt::CompareWithInput(ZEOKVXOutput& report) {
   if (!GetResult()) {
     report << ValidateLabel << " One body is missing, result or reference ?\n";
@@ -200,7 +200,7 @@ void ZEOQDPolyWireOptimizerTopExt::DumpOutputExt(ZEOKVXOutput& out) {
   DumpSummary(out);
 }
 
-// On the supports that the new edges have, too.
+// Only includes supports that the new edges have, too.
 void ZEOQDPolyWireOptimizerTopExt::DumpLyingOn(ZEOKVXOutput& out, const char* title, ZEOEdge* EdgeData::*edge) const {
   const int precision = out.SetPrecision(8);
   for (const EdgeData& data : _EdgeData) {
@@ -226,7 +226,7 @@ void ZEOQDPolyWireOptimizerTopExt::DumpLyingOn(ZEOKVXOutput& out, const char* ti
   out.SetPrecision(precision);
 }
 
-// What happened to each wire. The trace output also gets the edges that did not change, from level 2 on.
+// Prints what happened to each wire. In traces, this includes unchanged edges, and starts at level 2.
 void ZEOQDPolyWireOptimizerTopExt::DumpSummary(ZEOKVXOutput& out) const {
   const bool isTrace = out.IsTraceOutput();
   if (isTrace && ZEOQDPolyVars::qdpolytracesactive < 2) return;

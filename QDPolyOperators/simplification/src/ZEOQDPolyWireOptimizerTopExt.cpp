@@ -61,7 +61,7 @@ ZEOBody* ZEOQDPolyWireOptimizerTopExt::BuildNewBody() {
     auto* wire = ZEOKVXCast<ZEOWire>(domain);
     if (wire && OptimizeEdges(*wire, reducer)) wires.Append(wire);
   }
-  ZEOQDPolyWorkingObjects made;  // New edges that get on no wire go with it.
+  ZEOQDPolyWorkingObjects made;  // deletes new edges that no wire uses
   for (const EdgeData& data : _EdgeData) made.Add(data.newEdge);
   RestoreCrossingEdges();
   for (ZEOWire* wire : wires) BuildNewWire(*wire);
@@ -96,7 +96,7 @@ PolyWirePointReducer ZEOQDPolyWireOptimizerTopExt::ManageChordalDeviation() cons
                                CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyWireOptimizer_CrossingSimplif) != 0});
 }
 
-// A wire stays as it is when one of its edges has no polyline.
+// Returns false if one of the edges has no polyline. The wire then stays as it is.
 bool ZEOQDPolyWireOptimizerTopExt::OptimizeEdges(ZEOWire& wire, PolyWirePointReducer& reducer) {
   QDPOLYTRA("Wire(T%u) has %d edge(s)\n", wire.GetTag(), wire.GetNbEdges());
   for (ZEOEdge* side : wire.GetOrientedCells<ZEOEdge>()) {
@@ -110,8 +110,8 @@ bool ZEOQDPolyWireOptimizerTopExt::OptimizeEdges(ZEOWire& wire, PolyWirePointRed
   return true;
 }
 
-// Edges that run beside each other within a few resolutions can cross once they are thinned out. Then they keep their
-// points, unless they crossed before.
+// Edges that run within a few resolutions of each other may cross after points were removed. These edges then keep
+// their points, unless they crossed before.
 void ZEOQDPolyWireOptimizerTopExt::RestoreCrossingEdges() {
   if (_EdgeData.empty() || options.hasHighTolerance || HasChordalDeviation() || _Body.GetCells(1).Size() < 2) return;
   const Pairs crossing = FindCrossingEdges(true);
@@ -130,7 +130,7 @@ void ZEOQDPolyWireOptimizerTopExt::RestoreCrossingEdges() {
   }
 }
 
-// Pairs of input edges, by the shapes that they have now, or had.
+// Returns pairs of input edges that cross, either with their new shapes or with the old ones.
 auto ZEOQDPolyWireOptimizerTopExt::FindCrossingEdges(bool areThinned) const -> Pairs {
   const ZEORef<ZEOPolyBody> image(ZEOPolyBody::NewNative(0));
   ZEOMapOfPtrToPtr vertices, inputs;
@@ -197,7 +197,7 @@ void ZEOQDPolyWireOptimizerTopExt::BuildNewEdge(ZEOEdge& edge, const PolyWirePoi
   PolyWireEdgeBuilder builder(_PolyFactory, edge, points);
   ZEOEdge* newEdge = builder.BuildNewEdge();
   if (!newEdge) return;
-  // Points that went further than the resolution no longer lie on anything.
+  // Points that moved by more than the resolution no longer lie on the supports.
   if (!HasChordalDeviation()) builder.CarryLyingOn();
 
   EdgeData& data = CreateEdgeData(edge, *newEdge);
@@ -215,7 +215,7 @@ ZEOQDPolyWireOptimizerTopExt::EdgeData& ZEOQDPolyWireOptimizerTopExt::CreateEdge
   return data;
 }
 
-// A merged point has the rank of the one into which it was merged, a removed one has none.
+// A merged point has the rank of the point into which it was merged, a removed one has none.
 void ZEOQDPolyWireOptimizerTopExt::BuildGeometryMapping(const PolyWirePoints& points, EdgeData& data) {
   QDPOLYTRA("%s %s(T%u)\n", MappingLabel, data.inputEdge->GetTypeName(), data.inputEdge->GetTag());
   int newRank = 0;

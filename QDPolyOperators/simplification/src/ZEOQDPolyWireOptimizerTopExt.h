@@ -10,7 +10,7 @@
 class PolyWirePointReducer;
 class PolyWirePoints;
 
-// Thins out edge by edge, and makes new wires of those that lost points.
+// Removes superfluous points from one edge after the other, and makes new wires with the edges that have changed.
 class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyWireOptimizerTopExt, "PolyWireOptimizer")
 
@@ -39,18 +39,18 @@ class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 
  private:
-  // An edge that lost points, with the one in its place.
+  // An edge that has lost points, with the new one that replaces it.
   struct EdgeData {
     ZEOEdge* inputEdge = nullptr;
     ZEOEdge* newEdge = nullptr;
-    int nbPoints = 0;                      // Of the new edge.
-    int nbDegenerate = 0, nbColinear = 0;  // Points removed.
-    // With the geometry mapping, parallel: ranks of points, and those that they have now.
+    int nbPoints = 0;                      // of the new edge
+    int nbDegenerate = 0, nbColinear = 0;  // removed points
+    // For the geometry mapping: the ranks of points on the old edge, and their ranks on the new one.
     ZEORawCollint LInputGeometryIndices, LOutputGeometryIndices;
   };
 
   bool HasChordalDeviation() const { return options.chordalDeviation > 0; }
-  // A reducer with the tolerances that the options ask for.
+  // Returns a reducer with the tolerances that follow from the options.
   PolyWirePointReducer ManageChordalDeviation() const;
   ZEOBody* BuildNewBody();
   bool OptimizeEdges(ZEOWire& wire, PolyWirePointReducer& reducer);
@@ -71,9 +71,9 @@ class ZEOQDPolyWireOptimizerTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOBody& _Body;
 
-  // What the last run did.
+  // The results of the last run.
   std::vector<EdgeData> _EdgeData;
-  ZEOMapOfPtrToInt _PositionOfEdge;  // In the list above, from 1.
-  ZEOMapOfPtrToPtr _NewWires;        // By input wire.
+  ZEOMapOfPtrToInt _PositionOfEdge;  // in this list, from 1
+  ZEOMapOfPtrToPtr _NewWires;        // by input wire
   int _LargestDegenGroup = 0, _LargestColinGroup = 0;
 };

@@ -30,20 +30,20 @@ namespace {
 
 constexpr double Unlimited = std::numeric_limits<double>::infinity();
 
-// An edge of the input. Its points stand in the order of its curve.
+// An edge of the input. Its points are in the order of its curve.
 struct SmoothedEdge {
   ZEOEdge* edge;
-  Polyline places = {};  // With those that cut long bars.
-  Polyline points = {};  // Where they are now.
-  Matches matches = {};  // From the points of the edge.
-  int nbSetbacks = 0;    // How often it crossed others.
-  int keptEdge = -1;     // The one that lies on it and stays in its place.
+  Polyline places = {};  // including points that divide long bars
+  Polyline points = {};  // their current positions
+  Matches matches = {};  // from the points of the edge
+  int nbSetbacks = 0;    // how often it crossed others
+  int keptEdge = -1;     // the edge that replaces it, as both coincide
 
   // In the result.
   ZEOEdge* image = nullptr;
   Matches matchesOfImage = {};
 
-  // Without inner points there is nothing to smooth.
+  // Without inner points, there is nothing to smooth.
   bool IsSmoothed() const { return points.size() > 2; }
   ZEORawCollint GetRanks(int Matches::value_type::*side) const {
     ZEORawCollint ranks;
@@ -54,8 +54,7 @@ struct SmoothedEdge {
 
 }  // namespace
 
-// The implementation object. All happens on polylines; a body is made of them once they are smooth, and again when its
-// edges cross.
+// Smooths the edges as polylines, and then makes a body from them. If edges cross, both steps are repeated.
 class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyPlanarWiresTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyWireSmootherTopExt, "PolyWireSmoother")
   static constexpr short DefaultLevel = 8711;
@@ -107,7 +106,7 @@ class ZEOQDPolyWireSmootherTopExt : public ZEOQDPolyPlanarWiresTopExt {
   bool _Decimates = false;
   double _MaxReach = Unlimited;
   std::vector<SmoothedEdge> _Edges;
-  ZEOMapOfPtrToInt _RankOf;  // In the list above, from 1.
+  ZEOMapOfPtrToInt _RankOf;  // in this list, from 1
   ZEOMapOfPtrToPtr _WireImages;
 };
 
@@ -144,7 +143,7 @@ int ZEOQDPolyWireSmootherTopExt::RunOperator() {
   return S_OK;
 }
 
-// The decimation moves points by up to the resolution, which the smoothing must leave to it.
+// The decimation may move points by the resolution, so the smoothing has to stay that much below the deviation.
 void ZEOQDPolyWireSmootherTopExt::Prepare() {
   _Decimates = options.decimates;
   _MaxReach = options.chordalDeviation ? std::max(*options.chordalDeviation, 0.0) : Unlimited;
@@ -170,7 +169,7 @@ HRESULT ZEOQDPolyWireSmootherTopExt::ReadEdges() {
     curve->GetPoints(&points);
     SmoothedEdge& added = _Edges.emplace_back(SmoothedEdge{&edge});
     added.places.assign(points.begin(), points.end());
-    // Points nearer to each other than the resolution would be the same.
+    // Points that are nearer to each other than the resolution would count as one.
     const double maxLength = std::max(options.maxBarLength.value_or(Unlimited), _Tolerance.GetResolution());
     added.matches = PolyWireSmoothing::Subdivide(added.places, maxLength);
     added.points = added.places;
@@ -184,7 +183,8 @@ void ZEOQDPolyWireSmootherTopExt::Smooth(SmoothedEdge& edge, const std::vector<d
       PolyWireSmoothing::Smooth(edge.places, reaches, {10 * _Tolerance.ResolutionForLengthTest(), options.maxAngle});
 }
 
-// Of edges that lie on each other, the one with the finest bars stays. Single bars did so before: they all stay.
+// Of edges that coincide, only the one with the finest bars stays. Edges with a single bar coincided before, so all of
+// them stay.
 void ZEOQDPolyWireSmootherTopExt::FindCommonCourses() {
   std::map<std::pair<unsigned int, unsigned int>, std::vector<int>> edgesBetween;
   for (int k = 0; k < std::ssize(_Edges); ++k) {
@@ -223,7 +223,7 @@ void ZEOQDPolyWireSmootherTopExt::FindCommonCourses() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The body
 
-// The input itself when there is nothing to smooth.
+// Returns the input body if there is nothing to smooth.
 ZEOBody* ZEOQDPolyWireSmootherTopExt::BuildBody(ZEOQDPolyWorkingObjects& working) {
   bool isChanged = false;
   for (SmoothedEdge& edge : _Edges) {
@@ -253,7 +253,7 @@ ZEOBody* ZEOQDPolyWireSmootherTopExt::BuildBody(ZEOQDPolyWorkingObjects& working
   return body;
 }
 
-// Without one of its edges a wire may fall apart. Then the image is its first piece.
+// If one of its edges was removed, the wire may have several pieces. Its image is the first of them.
 ZEOWire* ZEOQDPolyWireSmootherTopExt::BuildWire(ZEOWire& wire, ZEOBody& body, ZEOQDPolyWorkingObjects& working) {
   bool isChanged = false;
   ZEOQDPolyOrientedCells edges;
@@ -302,7 +302,7 @@ HRESULT ZEOQDPolyWireSmootherTopExt::Decimate(ZEOBody*& body, ZEOQDPolyWorkingOb
 // ---------------------------------------------------------------------------------------------------------------------
 // Crossings
 
-// Edges that fall into pieces in the plane, or have a piece in common there.
+// Finds edges that are divided by the projection onto the plane, or have a part in common there.
 HRESULT ZEOQDPolyWireSmootherTopExt::FindCrossingEdges(ZEOBody& body, std::vector<int>& crossing) {
   ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarProjectionTopOper(&_PolyFactory, topData, &body, *_Plane);
@@ -335,8 +335,8 @@ HRESULT ZEOQDPolyWireSmootherTopExt::FindCrossingEdges(ZEOBody& body, std::vecto
   return S_OK;
 }
 
-// Edges that cross stay on their side of each other, then they move less and less, and at last not at all. Answers no
-// when there is nothing left to take back.
+// At first, edges that cross stay on their side of each other. Then they move less and less, and in the end not at all.
+// Returns false if nothing can be reduced any more.
 bool ZEOQDPolyWireSmootherTopExt::SmoothLess(const std::vector<int>& crossing) {
   constexpr int MaxSetbacks = 4;
   const auto hasMoved = [&](int k) {
@@ -345,7 +345,7 @@ bool ZEOQDPolyWireSmootherTopExt::SmoothLess(const std::vector<int>& crossing) {
     };
     return !std::ranges::equal(_Edges[k].places, _Edges[k].points, isNear);
   };
-  if (std::ranges::none_of(crossing, hasMoved)) return false;  // They cross in the input.
+  if (std::ranges::none_of(crossing, hasMoved)) return false;  // they cross in the input
   std::vector<Polyline> lines;
   for (const int k : crossing) {
     Polyline& line = lines.emplace_back(_Edges[k].places);
@@ -383,7 +383,7 @@ void ZEOQDPolyWireSmootherTopExt::ReportEdges() {
     }
     if (edge.image != edge.edge) Report(ZEOKVXJournal::Modification, {edge.edge}, {edge.image});
   }
-  // Where an edge goes, its neighbour may have a free end.
+  // If an edge is removed, its neighbour may have a free end.
   ZEOListPtrZEOGeometry removed;
   for (const SmoothedEdge& edge : _Edges) {
     if (edge.keptEdge < 0) continue;
@@ -395,7 +395,7 @@ void ZEOQDPolyWireSmootherTopExt::ReportEdges() {
   ReportDeletion(removed);
 }
 
-// For developers, when two variables ask for it. Long lists are left out.
+// Prints the matches for developers if two variables of the environment request it. Long lists are left out.
 void ZEOQDPolyWireSmootherTopExt::TraceMatches(const char* stage) const {
   if (!options.mapsGeometry || !ZEOQDPolyVariables::Skeleton_ActivateDbg) return;
   if (!ZEOQDPolyVariables::Skeleton_ActivateDbgMapping) return;
@@ -477,7 +477,7 @@ unsigned char ZEOQDPolyWireSmootherTopExt::ValidateOutputExt(ZEOKVXStream& refer
   return (version < 3 || CompareMatches(reference, report, static_cast<short>(version))) && isSame;
 }
 
-// With those of the recorded run, when both have any.
+// Compares the matches with those of the recorded run, if both runs have any.
 bool ZEOQDPolyWireSmootherTopExt::CompareMatches(ZEOKVXStream& reference, ZEOKVXOutput& report, short version) {
   const ZEOKVXTQBScaleManager scaling;
   ZEOQDPolyRecord record(reference, version, scaling);
