@@ -21,9 +21,9 @@ class ZEOQDPolyCellsPackManager;
 //   }
 class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOperTopExt {
  public:
-  // One body is polyhedral at least. The other one may also consist of planes and lines.
+  // At least one of the bodies has to be polyhedral. The other one may also consist of planes and lines.
   static bool AreOperands(const ZEOTopData* topData, const ZEOBody* first, const ZEOBody* second);
-  // The exact ones among the operands on which the result is to lie.
+  // Returns the exact bodies among the operands on which the result has to lie.
   static ZEOListPtrZEOBody GetExactTargets(ZEOBody* const (&operands)[2], const unsigned char (&lyingOnOperand)[2]);
 
   void DisableOperandsPersistency() { _PersistentOperand[0] = _PersistentOperand[1] = 0; }
@@ -36,8 +36,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   unsigned char GetVolumicMode() override { return _VolumicMode; }
   void GetSmartInputVolumicBodies(ZEOListPtrZEOBody& bodies) override;
 
-  // Domains of an operand that left nothing in the result; those that stand in it cell by cell, with their copies
-  // there.
+  // `untouched` receives the domains of the operand that left nothing in the result, `unchanged` those that the result
+  // contains cell by cell, and `clones` their copies there.
   virtual void RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched, ZEOListPtrZEODomain* unchanged,
                                         ZEOListPtrZEODomain* clones);
 
@@ -48,67 +48,70 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
                               unsigned char volumicMode);
 
   double GetOverlayTolerance() const { return _Tolerance.GetResolution(); }
-  // Null for an operand that was not prepared.
+  // Returns null for an operand that wasn't prepared.
   ZEOQDPolyOperBodyJournal* GetOperandJournal(int operand) const;
 
-  // The body that the algorithm takes. The flags say what the journal tells of the operand's cells. Null without
-  // error for an infinite operand that misses the other one: it has nothing to cut; and for both when they are apart.
+  // Returns the operand in the form that the algorithm needs. The flags tell what the journal records about its cells.
+  // Returns null without an error for an infinite operand that misses the other one, since it cuts nothing, and for
+  // both operands if they are apart.
   ZEOPolyBody* PrepareOperand(int operand, unsigned char deletionReporting, unsigned char modificationMode);
 
-  // The step after the algorithm: makes the result body and reports it. The side tells which untouched domains a cut by
-  // an infinite plane keeps; NoSide means all.
+  // Builds the result body from the algorithm's result, and reports it. If an infinite plane cuts, only the untouched
+  // domains on `side` are kept; with NoSide, all are.
   [[nodiscard]] HRESULT BuildAndSetResult(ZEOPolyBody& polyResult, short side);
-  // The end of that step, for results that come from elsewhere: a wire is laid down on the operands on which it is to
-  // lie, and loses the points that carry no shape. The final body is the result itself, or a new one.
+  // Lays a wire down on the operands on which it has to lie, and removes the points that don't affect its shape.
+  // `final` is the result itself or a new body. `BuildAndSetResult` ends with this; results that were built in another
+  // way need it, too.
   HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);
-  // The same when the algorithm left nothing.
+  // Builds the result from untouched domains alone, if the algorithm left nothing.
   HRESULT RemoveUntouchedDomainsAndSetResult(short side);
 
-  // The step after a split whose result is described by the selected cells: of what the split made, and of the domains
-  // of the operands in use that it left out, the parts stay that hold cells to keep. Parts end at the cut.
+  // Builds the result of a split from the selected cells. Parts of the split's result, and of the untouched domains of
+  // the operands in use, are kept if they contain cells to keep. Parts end at the cut.
   HRESULT BuildResultWithCellsPacks(const unsigned char (&useOperand)[2], ZEOPolyBody* polyResult);
-  // The result cells that the operand cut into the other one, in parallel with the cells that they come from.
+  // Returns the result cells where the operand cut the other one, and, in parallel, the cells from which they come.
   HRESULT RetrieveCutCells(int operand, ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
 
-  // The domains of the result whose cells all come from the operand, those of which some do, and the others.
+  // Sorts the domains of the result by whether all of their cells come from the operand, some, or none.
   void IdentifyResultDomainsByContributionLevel(int operand, ZEOListPtrZEODomain& full, ZEOListPtrZEODomain& partial,
                                                 ZEOListPtrZEODomain& none) const;
 
-  // Where an open wire of a cut ends.
+  // An end of an open wire of a cut.
   struct EndOfCut {
     ZEOMathPoint place;
     ZEODomain* wire;
   };
-  // Finds the ends that lie on the operand, but not on its free border. 1 when the cut doesn't lie on it at all.
+  // Finds the ends of the cut that lie on the operand, but not on its free border. Returns 1 if the cut doesn't lie on
+  // the operand at all.
   HRESULT FindEndsInside(ZEOBody& cut, int operand, std::vector<EndOfCut>& ends);
   bool IsAmong(const std::vector<EndOfCut>& ends, const ZEOMathPoint& place) const;
-  // Always E_FAIL. The error shows the wires of the ends; the name stands for what has failed. Without ends the
-  // operands only touch.
+  // Always returns E_FAIL. The error shows the wires of the ends, and `failure` names what has failed. Without ends,
+  // the operands only touch.
   HRESULT FailWhereCutsEnd(const char* failure, const std::vector<EndOfCut>& ends);
 
-  // The field of records that tells whether operands are persistent.
+  // Describes the field of records that tells whether operands are persistent.
   void DescribeOperandsPersistency(ZEOQDPolyRecord& record, short since = 1);
 
   ZEOBody* const _Operands[2];
   unsigned char _PersistentOperand[2] = {1, 1};
   unsigned char _ExtrapolOperand[2] = {0, 0};
-  // The result lies on the operand.
+  // By operand: whether the result has to lie on it.
   unsigned char _LyingOnOperand[2] = {0, 0};
-  // What becomes of the domains of each operand that nothing cuts: what the algorithm makes of them; they come into the
-  // result; they go; those on the side to keep come into it, unless wires cut: then all do.
+  // What happens to the domains of an operand that nothing cuts. Ignored: the algorithm decides. Stay: they are added
+  // to the result. Go: they are removed. BySide: those on the side to keep are added, or all if wires cut.
   enum class Untouched { Ignored, Stay, Go, BySide };
   Untouched _Untouched[2] = {Untouched::Ignored, Untouched::Ignored};
-  // Without, faces that lie inside the matter of an operand stay.
+  // If not set, faces inside the matter of an operand are kept.
   unsigned char _SimplifMode = 1;
   const unsigned char _VolumicMode;
-  // What lies nearer than the resolution becomes common.
+  // Cells that are closer than the resolution are merged.
   const int _TolerantMode;
   ZEOPolyBodyOverlayOptions _OverlayOptions;
 
-  // Of the latest run.
+  // State of the latest run.
   unsigned char _KeepDividingSet = 0;
   ZEOListPtrZEOCell _FullCells[2];
-  // All that nothing cut.
+  // All domains that nothing cut.
   ZEOListPtrZEODomain _UntouchedDomains;
 
  private:

@@ -1,4 +1,4 @@
-// Results that the caller describes by cells of the operands that are to stay or to go.
+// Builds results that are described by cells of the operands to keep or to remove.
 
 #include <algorithm>
 #include <map>
@@ -14,9 +14,9 @@
 
 namespace {
 
-// Edges between faces that both lie on the splitter, too, divide these alone: nothing is cut there.
+// Removes edges between two faces that also lie on the splitter. They divide only these faces: nothing is cut there.
 void LeaveOutEdgesInCommonAreas(ZEOListPtrZEOCell& cutCells) {
-  cutCells.RemoveDuplicates();  // Where solids of the splitter touch, a cell lies on both.
+  cutCells.RemoveDuplicates();  // a cell may lie on two solids of the splitter that touch
   std::map<const ZEOCell*, int> nbCommonFaces;
   for (const ZEOCell* cell : cutCells) {
     if (cell->GetDimension() != 2) continue;
@@ -31,8 +31,7 @@ void LeaveOutEdgesInCommonAreas(ZEOListPtrZEOCell& cutCells) {
   cutCells = cuts;
 }
 
-// Packs also end at edges where more than two faces meet. Here only cuts part what hangs together: a part is known by
-// its first pack.
+// Joins packs to parts that end only at cuts. Packs also end at edges where more than two faces meet.
 ZEODisjointSets FindParts(const ZEOQDPolyCellsPackManager& packs, const ZEOBody* divided,
                           const ZEOListPtrZEOCell& cutCells) {
   ZEODisjointSets parts(packs.GetNbPacks() + 1);
@@ -90,8 +89,8 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned ch
 
 namespace {
 
-// Of the result cells that come from the cell of an operand, 0 when they lie in several parts. None for a cell that
-// left nothing: it lay on the side that the algorithm dropped.
+// Returns the part in which the result cells from `source` lie, or 0 if they lie in several parts. Returns nothing if
+// the cell left no images: it lay on the side that the algorithm removed.
 std::optional<int> GetPart(const ZEOQDPolyCellsPackManager& packs, ZEODisjointSets& parts,
                            const ZEOQDPolyOperBodyJournal& journal, const ZEOCell& source) {
   ZEOListPtrZEOCell images;
@@ -108,8 +107,8 @@ std::optional<int> GetPart(const ZEOQDPolyCellsPackManager& packs, ZEODisjointSe
 
 }  // namespace
 
-// No unless the selected cells tell of every part whether it stays. With one operand in use, those that they don't name
-// go when there are cells to keep, else they stay.
+// Returns false unless the selected cells decide for every part whether it is kept. If only one operand is in use,
+// parts without selected cells are removed if there are cells to keep, otherwise kept.
 bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& packs, ZEODisjointSets parts,
                                               const unsigned char (&useOperand)[2], ZEORawCollint& selection) const {
   enum Mark { None, Kept, Removed, Both };
@@ -133,7 +132,7 @@ bool ZEOQDPolyBasicBooleanTopExt::SelectPacks(const ZEOQDPolyCellsPackManager& p
     if (mark == None || mark == Both) return false;
     if (mark == Kept) selection.Append(pack);
   }
-  return marks[0] == None;  // No selected cell was cut apart.
+  return marks[0] == None;  // no selected cell was cut into several parts
 }
 
 HRESULT ZEOQDPolyBasicBooleanTopExt::RetrieveCutCells(int operand, ZEOListPtrZEOCell& images,

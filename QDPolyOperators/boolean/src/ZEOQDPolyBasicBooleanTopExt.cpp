@@ -86,7 +86,7 @@ ZEOPolyBody* ZEOQDPolyBasicBooleanTopExt::PrepareOperand(int operand, unsigned c
   for (const ZEOCell* cell : _FullCells[operand]) {
     if (cell->GetDimension() == 2) _KeepDividingSet = 1;
   }
-  // Solids that touch have a wall of two faces, neither of which lies inside the matter.
+  // Where solids touch, the wall between them has two faces, neither of which lies inside the matter.
   if (!_SimplifMode && body.GetNbDomains() > 1 && body.IsHomogeneous(3)) _KeepDividingSet = 1;
   if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, true);
   return polyBody;
@@ -104,7 +104,7 @@ void ZEOQDPolyBasicBooleanTopExt::IdentifyResultDomainsByContributionLevel(int o
 // Result
 
 HRESULT ZEOQDPolyBasicBooleanTopExt::BuildAndSetResult(ZEOPolyBody& polyResult, short side) {
-  // Copied cells that nobody follows lie where an infinite operand was cut off: the result would be infinite.
+  // Cloned cells without a source lie where an infinite operand was cut off: the result would be infinite.
   for (const int operand : {0, 1}) {
     if (GetOperandJournal(operand)->GetListOfClonedPolyCellsWithNoCell().Size() > 0) return E_FAIL;
   }
@@ -138,7 +138,7 @@ void ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(int operand, ZEOListP
   }
 }
 
-// Puts the untouched domains that are to be kept into the result, and takes out the copies of the others.
+// Adds the untouched domains that are to be kept to the result, and removes the copies of the others.
 HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, short side) {
   ZEOListPtrZEODomain added[2], removed, copies;
   for (const int operand : {0, 1}) {
@@ -155,7 +155,8 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
     }
   }
   if (_Untouched[0] == Untouched::BySide && side != NoSide && _Operands[1]->GetDimension() > 1) {
-    // The algorithm knows no side of what the cutter doesn't cut. No piece reaches behind a plane that it lies before.
+    // The algorithm doesn't find sides for domains that the cutter doesn't cut. For a plane, all domains of the result
+    // can be tested, since no piece lies on both sides.
     const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
     ZEOListPtrZEODomain behind = isPlane && result ? result->GetDomains() : copies;
     if (KeepDomainsOnSide(added[0], side) < 0 || KeepDomainsOnSide(behind, static_cast<short>(-side)) < 0) {
@@ -191,7 +192,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
   return S_OK;
 }
 
-// What lies in the cutter belongs to side 1.
+// Domains that lie on the cutter count as on side 1.
 HRESULT ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const {
   if (domains.Size() == 0) return S_OK;
   const ZEOListPtrZEODomain all = std::exchange(domains, {});
@@ -225,13 +226,12 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& doma
       }
     };
     look(0);
-    if (farthest <= _Tolerance.GetResolution()) look(2);  // All corners lie on the cutter, or beside its border.
+    if (farthest <= _Tolerance.GetResolution()) look(2);  // all corners lie on the cutter, or beside its border
     if ((location == -1) == (side == -1)) domains.Append(domain);
   }
   return S_OK;
 }
 
-// Wires and points are laid down on the operands that they come from; wires lose the points that carry no shape.
 HRESULT ZEOQDPolyBasicBooleanTopExt::CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final) {
   final = &result;
   if (result.GetDimension() > 1) return S_FALSE;
@@ -254,7 +254,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::CheckLayDownConsistency(ZEOBody& result, ZE
   return S_OK;
 }
 
-// What doesn't lie there whole is traced; the result stays.
+// If the result doesn't lie on the operand completely, this only writes a trace.
 void ZEOQDPolyBasicBooleanTopExt::LayDownOnOperand(ZEOBody& result, int operand) const {
   ZEOQDPolySubOperator layDown(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyLayDownTopOper(&_PolyFactory, topData, &result, _Operands[operand]);
@@ -280,7 +280,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::FindEndsInside(ZEOBody& cut, int operand, s
   ZEOListPtrZEOCell inside;
   ZEOListPtrZEODomain laidWires;
   layDown->IsResultDisconnectingTargetBody(inside, laidWires);
-  inside.RemoveDuplicates();  // Thousands of wires may end in one.
+  inside.RemoveDuplicates();  // thousands of wires may end in one vertex
   for (const ZEOCell* vertex : inside) {
     const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*vertex);
     auto* source = ZEOKVXCast<ZEOCell>(sources.Get(1));

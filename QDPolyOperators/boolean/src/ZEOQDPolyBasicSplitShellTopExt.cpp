@@ -18,13 +18,14 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   const double leastTolerance = _Operands[1]->IsHomogeneous(1) ? _Tolerance.ReachOfWiresOnShells() : 0.0;
   overlay.SetOverlayTolerance(std::max(GetContactThreshold(), leastTolerance));
   operands[0] = PrepareOperand(0, ReportsDeletions, ReportsModifications);
-  // What lies within a large threshold may go either way, by the numbers that all its points have.
+  // Within a large threshold, points may be merged in different ways, depending on the numbers of all points. So all
+  // faces of the cutter are needed then.
   if (!options.contactThreshold) SetCutter(*_Operands[1], *_Operands[0], overlay.GetEffectiveTolerance());
   operands[1] = PrepareOperand(1, 0, 0);
   if (GetPendingError() || !operands[0]) return E_FAIL;
   if (!operands[1]) return options.keepsHalfSpace ? ReportIfNothingStays(BuildResult(nullptr, side)) : S_FALSE;
   const bool isSelected = _Observer.HasKeepRemoveCellsSpecification(0);
-  // A half space needs no side where its plane cuts nothing.
+  // For a half space, no side is needed if its plane cuts nothing.
   const bool isUndecided = side != 1 && side != -1 && side != 0 && !isSelected;
   if (isUndecided && !options.keepsHalfSpace) return E_FAIL;
 
@@ -46,7 +47,7 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
                                          : BuildResult(polyResult.Get(), side));
 }
 
-// Without a polyhedral result, the splitter is a plane that cuts nothing.
+// If `polyResult` is null, the splitter is a plane that cuts nothing.
 HRESULT ZEOQDPolyBasicSplitShellTopExt::BuildResult(ZEOPolyBody* polyResult, short side) {
   _Untouched[0] = options.removesUntouchedDomains ? Untouched::Go
                   : options.keepsHalfSpace        ? Untouched::BySide

@@ -10,7 +10,8 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
   struct Options {
     short side;
     std::optional<double> contactThreshold = std::nullopt;
-    // The shells that nothing cuts stay, unless this is set; with an infinite plane only those on its side.
+    // Removes shells that nothing cuts. Otherwise they are kept, or, with `keepsHalfSpace`, only those on the side to
+    // keep.
     unsigned char removesUntouchedDomains = 0;
     unsigned char keepsHalfSpace = 0;
   };
@@ -31,16 +32,17 @@ class ZEOQDPolyBasicSplitShellTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
   double GetContactThreshold() const { return options.contactThreshold.value_or(GetOverlayTolerance()); }
 
-  // Cuts the body and makes the result of what lies on the side, 1 or -1; 0 keeps all pieces. With other sides the
-  // selected cells alone tell what stays.
-  // Without a result 1 when the splitter misses the body or only touches it, E_FAIL without error when it ends inside.
+  // Cuts the body, and builds the result from what lies on the side, 1 or -1. 0 keeps all pieces. With any other side,
+  // only the selected cells decide what is kept. Without a result, returns 1 if the splitter misses the body or only
+  // touches it, and E_FAIL without an error if it ends inside the body.
   HRESULT Split(short side);
 
-  // Those around the matter of the body, those inside it, which are also listed, and those of its free shells.
+  // Creates a body of all faces: those around the matter of the body, those inside it, which `innerFaces` also
+  // receives, and those of its free shells.
   ZEOBody* CreateBodyOfFaces(ZEOListPtrZEOCell& innerFaces);
 
  private:
   HRESULT BuildResult(ZEOPolyBody* polyResult, short side);
-  // Then the journal tells that all is deleted. Answers the code.
+  // Reports all cells as deleted if there is no result. Returns `code`.
   HRESULT ReportIfNothingStays(HRESULT code);
 };

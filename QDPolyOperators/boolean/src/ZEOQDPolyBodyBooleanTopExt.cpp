@@ -17,10 +17,10 @@ ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factor
       _Kind(kind),
       _ForcePartitioning(ZEOQDPolyVariables::ZEOQDPolyBoolean_ForcePartitioning != 0) {}
 
-// Most tools touch a few faces of many, and then these are enough.
+// Most tools touch only a few of many faces. So the operation is tried with these alone first.
 int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   if (!MayLeaveOutFaces()) return Combine();
-  // On which side of a plane untouched solids lie is found out later.
+  // The side of a plane on which untouched solids lie is found later.
   const bool isHalfSpace = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
   ZEOQDPolyBodyPart::Turn first, second;
   if (_Kind._BooleanType == ZEOBoolUnion) first.outside = second.outside = 1;
@@ -33,7 +33,8 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
                           [this] { return Combine(); });
 }
 
-// Not where somebody asks for inner walls or certain cells.
+// Returns whether the run may use only the faces that the other body touches. It can't if inner walls or selected cells
+// are requested.
 bool ZEOQDPolyBodyBooleanTopExt::MayLeaveOutFaces() const {
   return _VolumicMode && _SimplifMode && !_ForcePartitioning && _FirstSelectedCells.Size() == 0 &&
          _SecondSelectedCells.Size() == 0;
@@ -41,7 +42,7 @@ bool ZEOQDPolyBodyBooleanTopExt::MayLeaveOutFaces() const {
 
 int ZEOQDPolyBodyBooleanTopExt::Combine() {
   Clear();
-  // A plane cuts off all that lies on its other side, touched or not.
+  // A plane cuts off everything on its other side, touched or not.
   const bool isHalfSpace = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
   _Untouched[0] = isHalfSpace ? Untouched::BySide : Untouched::Ignored;
   const short side = !isHalfSpace ? NoSide : _Kind._BooleanType == ZEOBoolIntersection ? ZEOSideLeft : ZEOSideRight;
@@ -52,7 +53,7 @@ int ZEOQDPolyBodyBooleanTopExt::Combine() {
     if (!isHalfSpace) _Untouched[0] = _Untouched[1] = Untouched::Stay;
     return RemoveUntouchedDomainsAndSetResult(side) < 0 ? E_FAIL : GetResult() ? S_OK : ReportEmptyResult();
   }
-  // An infinite operand that misses the other one has nothing to cut, but one that stays would be infinite.
+  // An infinite operand that misses the other one cuts nothing. But if it had to be kept, the result would be infinite.
   const bool isFirstMissed = !first && _Kind._BooleanType == ZEOBoolIntersection && _Operands[0]->IsInfinite();
   if (GetPendingError() || !(first || isFirstMissed) || !(second || isHalfSpace)) {
     return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
@@ -65,7 +66,7 @@ int ZEOQDPolyBodyBooleanTopExt::Combine() {
   return GetResult() ? S_OK : ReportEmptyResult();
 }
 
-// Where nothing meets, some solids may lie in the other body.
+// Even if the surfaces don't meet, solids may lie inside the other body, and then some of them aren't kept.
 void ZEOQDPolyBodyBooleanTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,
                                                           ZEOListPtrZEODomain* unchanged, ZEOListPtrZEODomain* clones) {
   ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(operand, untouched, unchanged, clones);
@@ -82,7 +83,7 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   boolean.SetKeepOnlyWallsOfOperands(_KeepDividingSet && !_ForcePartitioning);
   boolean.AddOperand(first);
   boolean.AddOperand(second);
-  // Progress never goes back, and the long way may follow.
+  // Progress never goes back, and a run with all faces may follow.
   ZEORef<ZEOProgressCallbackAdapter> progress;
   if (!IsOnShortWay()) progress = StartChildProgressCallback(5.0, 90.0);
   boolean.SetProgressCallback(progress.Get());
@@ -92,7 +93,7 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   return code >= 0 || IsOnShortWay() ? code : FailOnOperands();
 }
 
-// Nothing left is a good answer, unless it is a union.
+// An empty result is valid, except for a union.
 HRESULT ZEOQDPolyBodyBooleanTopExt::ReportEmptyResult() {
   if (_Kind._BooleanType == ZEOBoolUnion || ZEOQDPolyVariables::ZEOQDPolyBoolean_ForceErrorIfNullResult) return E_FAIL;
   const int nbReported = _Kind._ClippingContext ? 1 : 2;

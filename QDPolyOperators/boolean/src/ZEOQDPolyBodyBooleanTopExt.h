@@ -3,14 +3,15 @@
 #include "ZEOQDModelInterfaces/ZEOOperatorOptions.h"
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
-// The work of ZEOQDPolyBodyBooleanTopOper. Clipping is an intersection or a removal that reports one operand only.
+// The implementation of ZEOQDPolyBodyBooleanTopOper. Clipping is an intersection or a removal that reports only one
+// operand.
 class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyBooleanTopExt, "PolyBodyBoolean")
 
-  // Decides which factory makes the operator, so a loader reads these fields first.
+  // Decides which factory creates the operator, so a loader reads these fields first.
   struct Kind {
     ZEODynBooleanType _BooleanType = ZEOBoolNone;
-    // The second operand only cuts: nothing of it is reported.
+    // The second operand only cuts: nothing is reported about it.
     unsigned char _ClippingContext = 0;
 
     void DescribeRecord(ZEOQDPolyRecord& record);
@@ -36,6 +37,6 @@ class ZEOQDPolyBodyBooleanTopExt : public ZEOQDPolyBasicBooleanTopExt {
   HRESULT ReportEmptyResult();
 
   Kind _Kind;
-  // Faces between two pieces of the result stay.
+  // Keeps faces between two pieces of the result.
   unsigned char _ForcePartitioning;
 };

@@ -42,7 +42,7 @@ ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyClippingTopOper(ZEOGeoFactory* factory
                                                           ZEOBody* body, ZEOBody* clipping) {
   if (!ZEOQDPolyBasicBooleanTopExt::AreOperands(topData, body, clipping) || (side != 1 && side != -1)) return nullptr;
   for (const ZEOBody* operand : {body, clipping}) {
-    // Domains beside the highest ones would be lost.
+    // Domains of lower dimensions would be lost.
     if (!operand->IsHomogeneous(3) && !operand->IsHomogeneous(2)) return nullptr;
   }
   const ZEODynBooleanType type = side == 1 ? ZEOBoolIntersection : ZEOBoolRemoval;
@@ -53,7 +53,7 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyBoolean(ZEOKVXStream
   ZEOQDPolyTopLoader loader(stream, level, version);
   ZEOQDPolyBodyBooleanTopExt::Kind kind;
   if (!loader.PeekFields(kind)) return nullptr;
-  // The body that clips was only read.
+  // For clipping, the second body was recorded as an input that is only read.
   ZEOListPtrZEOBody operands = loader.Select<ZEOBody>(loader.GetChangedInputs());
   if (operands.Size() != 2) operands.Append(loader.Select<ZEOBody>(loader.GetReadInputs()));
   if (operands.Size() != 2) return nullptr;

@@ -28,20 +28,22 @@ namespace {
 
 enum BoxMode { AlongAxes = 1, Oriented = 2, Smaller = 3 };
 
-// One direction of the box. Where its cells are longer together, it grows by the margin, half of it at each end.
+// One direction of the box. If the cells together are longer than the box, it is extended by `margin`, half of it at
+// each end.
 struct Direction {
   double length = 0, margin = 0;
-  double nbCells = 0;  // 1 from the beginning on when it is not divided.
+  double nbCells = 0;  // set to 1 from the start if the direction isn't divided
 };
 
 void Divide(Direction& direction, double step, const ZEOTolerance& tolerance) {
   const double ratio = direction.length / step, rounding = tolerance.LargeEpsgForRelativeTest();
   if (direction.nbCells != 1) direction.nbCells = std::max(1.0, std::ceil(ratio - rounding));
   const bool isLonger = direction.nbCells != 1 && direction.nbCells - ratio > rounding;
-  direction.margin = isLonger ? (direction.nbCells - ratio) * step : 0;  // Else the cells begin where the body does.
+  direction.margin =
+      isLonger ? (direction.nbCells - ratio) * step : 0;  // otherwise the cells begin where the body does
 }
 
-// Tells the number of cells along the longest, the middle and the shortest direction.
+// Traces the number of cells along the longest, the middle and the shortest direction.
 void TraceCells(const char* when, const Direction (&directions)[3], double step) {
   std::array<Direction, 3> byLength = std::to_array(directions);
   std::ranges::stable_sort(byLength, std::greater(), &Direction::length);
@@ -54,7 +56,7 @@ void TraceCells(const char* when, const Direction (&directions)[3], double step)
   QDPOLYTRA("%s_step=%f\n", when, step);
 }
 
-// Makes the cells longer where there would be more than the limit. They become about as long in all directions.
+// Makes the cells longer if there would be more than `limit`. They get about the same length in all directions.
 void KeepLimit(Direction (&directions)[3], double step, int limit, const ZEOTolerance& tolerance) {
   QDPOLYTRA("_npq=%d\n", limit);
   TraceCells("old", directions, step);
@@ -90,21 +92,21 @@ class ZEOQDPolyBodyCellDividerTopExt : public ZEOQDPolyOperTopExt {
 
   struct Options {
     int boxMode = AlongAxes;
-    int nbDirections = -1;  // Below 1 the dimension of the body decides.
+    int nbDirections = -1;  // if below 1, the dimension of the body is used
     int maxNbCells = ZEOQDPolyVars::qdpolycelldivnpq != 0 ? ZEOQDPolyVars::qdpolycelldivnpq : 10000;
     double step = 0;
     unsigned char isPreview = ZEOQDPolyVars::qdpolycelldivpreview == 1;
     unsigned char keepsVolumes = ZEOQDPolyVariables::ZEOQDPolyBodyCellDivider_ForceVolumeDivider != 0;
-    // Without effect.
+    // The options below have no effect.
     int nbSteps = -1;
     unsigned char isAdaptive = 1;
     std::optional<ZEOMathDirection> direction;
     std::optional<ZEOMathPlane> plane;
   };
   Options options;
-  int settledBoxMode = AlongAxes;  // Of the last run: never Smaller.
+  int settledBoxMode = AlongAxes;  // in the last run; never Smaller
 
-  // The grid of the last run, which the caller then owns.
+  // Returns the grid of the last run. The caller owns it.
   ZEOBody* TakeChipCutter();
 
   int RunOperator() override;
@@ -126,17 +128,17 @@ class ZEOQDPolyBodyCellDividerTopExt : public ZEOQDPolyOperTopExt {
   };
   HRESULT ComputeGrid(Grid& grid);
   HRESULT GetBox(ZEOMathBox& box, std::optional<ZEOMathTransformation>& placement);
-  // Null when there would be too many cells.
+  // Returns null if there would be too many cells.
   ZEOBody* CreateCutter(const Grid& grid);
   ZEOBody* CreatePlanesAcross(int axis, const Grid& grid);
-  // The body becomes what it is divided into; 1 when all planes run beside its parts.
+  // Replaces `body` by what it is divided into. Returns 1 if all planes miss it.
   HRESULT Split(ZEOBody*& body, ZEOBody& planes, double start);
   template <class Create>
   HRESULT Split(ZEOBody*& body, double start, Create&& create);
 
   ZEOBody& _Body;
 
-  // Of the last run.
+  // State of the last run.
   Grid _Grid;
   ZEOBody* _ChipCutter = nullptr;
   ZEOQDPolyWorkingObjects _ChipCutterHolder;
@@ -168,14 +170,14 @@ int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
     return _ChipCutter ? S_OK : E_FAIL;
   }
 
-  // The planes of one direction after the other: a cutter is cleaner where nothing in it crosses.
+  // The planes of one direction after the other: the cut is cleaner if the cutter's faces don't cross.
   ZEOQDPolyWorkingObjects working;
   ZEOBody* body = &_Body;
   for (int axis = 0; axis < 3; ++axis) {
     if (_Grid.nbCells[axis] == 1) continue;
     ZEOBody* planes = working.Add(CreatePlanesAcross(axis, _Grid));
     if (!planes) return E_FAIL;
-    // For the journal walls that come from the planes come from nothing.
+    // In the journal, walls that come from the planes have no source.
     const ZEOListPtrZEOCell faces = planes->GetCells(2);
     for (ZEOCell* face : faces) ReportCreation({}, face);
     const HRESULT code = Split(body, *planes, 30.0 * axis);
@@ -187,7 +189,7 @@ int ZEOQDPolyBodyCellDividerTopExt::RunOperator() {
   return S_OK;
 }
 
-// Only previews have made it: the run cuts with planes of its own.
+// Only a preview has already created the grid: other runs cut with separate planes.
 ZEOBody* ZEOQDPolyBodyCellDividerTopExt::TakeChipCutter() {
   if (!_ChipCutter && !_Grid.IsOneCell()) _ChipCutter = CreateCutter(_Grid);
   return _ChipCutterHolder.Release(_ChipCutter);
@@ -253,10 +255,11 @@ HRESULT ZEOQDPolyBodyCellDividerTopExt::ComputeGrid(Grid& grid) {
   return S_OK;
 }
 
-// Each face consists of two triangles. It reaches out so far that one of them passes through the whole body: a long bar
-// has long triangles, and each of its planes would add to them where a diagonal passes near their bars.
+// Each face consists of two triangles. It extends so far beyond the body that the whole section lies in one of them.
+// Otherwise, at a long thin body, which has long triangles, each plane would add points where its diagonal passes near
+// their bars.
 ZEOBody* ZEOQDPolyBodyCellDividerTopExt::CreatePlanesAcross(int axis, const Grid& grid) {
-  constexpr double Before[] = {1.3, 0.1}, Behind[] = {0.1, 1.3};  // by the size of the box
+  constexpr double Before[] = {1.3, 0.1}, Behind[] = {0.1, 1.3};  // relative to the size of the box
   Grid planes = grid;
   ZEOMathPoint low = grid.box.GetLow(), high = grid.box.GetHigh();
   for (const int k : {0, 1}) {
@@ -281,7 +284,7 @@ ZEOBody* ZEOQDPolyBodyCellDividerTopExt::CreateCutter(const Grid& grid) {
   return builder.Run(cutter) < 0 ? nullptr : cutter;
 }
 
-// Settles the mode, too. Flat boxes are compared with a thickness.
+// Also sets `settledBoxMode`. Boxes are inflated before they are compared, since flat ones have no volume.
 HRESULT ZEOQDPolyBodyCellDividerTopExt::GetBox(ZEOMathBox& box, std::optional<ZEOMathTransformation>& placement) {
   if (_Body.GetBoundingBox(box) != S_OK) return E_FAIL;
   ZEOMathOBB oriented;

@@ -41,7 +41,7 @@ class ZEOQDPolyBodyExtremumTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // Where the body ends, on one of its cells.
+  // The extreme point of the body, and the cell on which it lies.
   struct Place {
     ZEOMathPoint point;
     ZEOCell* cell = nullptr;
@@ -82,7 +82,7 @@ int ZEOQDPolyBodyExtremumTopExt::RunOperator() {
   return S_OK;
 }
 
-// The place next to a plane that touches the box of the body.
+// Finds the point of the body that is nearest to a plane that touches its box.
 HRESULT ZEOQDPolyBodyExtremumTopExt::FindPlace(Place& place) {
   ZEOMathBox box;
   if (_Body.GetBoundingBox(box) != S_OK) return E_FAIL;
@@ -117,7 +117,7 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::CreatePlanarBody(const ZEOMathPoint& point
   return builder.Run(body, face, nullptr) < 0 ? nullptr : body;
 }
 
-// Of the faces in the plane, or of the edges of wires. Null when there are none.
+// Copies the faces that lie in the plane, or the edges of wires. Returns null if there are none.
 ZEOBody* ZEOQDPolyBodyExtremumTopExt::CopyCells(const ZEOMathPlane& plane) {
   ZEOCloneManager clone(&_PolyFactory, 1, GetSoftwareConfiguration());
   ZEOListPtrZEOCell originals, copies;
@@ -137,14 +137,14 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::CopyCells(const ZEOMathPlane& plane) {
     clone.WriteReport(original, GetWorkingJournal(), ZEOKVXJournal::Creation);
     ZEOListPtrZEOCell bounding = original->GetCells(dimension - 1);
     for (const ZEODomain* domain : original->GetDomains()) {
-      if (domain->GetDimension() < dimension - 1) bounding.Append(domain->GetCells());  // A lone vertex in a face.
+      if (domain->GetDimension() < dimension - 1) bounding.Append(domain->GetCells());  // a single vertex in a face
     }
     for (ZEOCell* cell : bounding) clone.WriteReport(cell, GetWorkingJournal(), ZEOKVXJournal::Creation);
   }
   return CreateBodyFromListOfCells(copies);
 }
 
-// Where the body ends in a line. Null where it ends in a point, or nobody can tell.
+// Returns the line in which the body ends, or null if it ends in a point, or if no line can be found.
 ZEOBody* ZEOQDPolyBodyExtremumTopExt::FindLine(const Place& place) {
   ZEOMathBox box;
   _Body.GetBoundingBox(box);
@@ -159,12 +159,12 @@ ZEOBody* ZEOQDPolyBodyExtremumTopExt::FindLine(const Place& place) {
     intersect->AuthorizeNotReadyBody();
   }
   if (TrySubOperator(intersect, 30.0, 90.0) != S_OK || intersect.GetResult()->GetDimension() != 1) return nullptr;
-  // For the journal the line comes from the body alone.
+  // In the journal, the line comes from the body alone.
   ReportCreation({}, plane->GetCells(2)[1]);
   InsertJournalOf(intersect);
   ReportDeletion(plane->GetCells(2)[1]);
   ZEOBody* line = intersect.TakeResult();
-  for (ZEODomain* corner : line->GetDomains(0)) {  // The body may end in corners beside it.
+  for (ZEODomain* corner : line->GetDomains(0)) {  // the body may also end in single points
     ReportDeletion(corner->GetCells());
     line->RemoveDomain(*corner, 1);
   }

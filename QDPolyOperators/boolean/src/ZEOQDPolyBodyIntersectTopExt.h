@@ -4,7 +4,8 @@
 
 #include "boolean/ZEOQDPolyBasicBooleanTopExt.h"
 
-// What the intersection of two bodies does. Other intersections ask it for more than its callers can.
+// The implementation of ZEOQDPolyBodyIntersectTopOper. Other intersections use it directly, for options that its
+// callers don't have.
 class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyIntersectTopExt, "PolyBodyIntersect")
 
@@ -19,15 +20,15 @@ class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
     if (operand == 1 || operand == 2) _ExtrapolOperand[operand - 1] = on;
   }
   void EnablePolyPlanarSection() { _PolyPlanarSection = 1; }
-  // Fails where an infinite plane takes the arrangement after all. Sections of one body share the part.
+  // Lets the run fail if an infinite plane would need the arrangement. Sections of the same body share `part`.
   void RequireSection(const std::shared_ptr<ZEOQDPolyBodyPart>& part) {
     _IsSectionRequired = true;
     _PartForSections = part;
   }
-  // The second body is all of these together, each of which meets the first one by itself.
+  // The second body consists of all these parts. Each of them is intersected with the first body separately.
   void SetParts(const ZEOListPtrZEOBody& parts) { _Parts = parts; }
-  // Of the wires in the first body: the points in which they meet the other one, and those in which they begin or cease
-  // to run along its faces, or also along its wires.
+  // Finds only points of the wires in the first body: those in which they meet the other body, and those in which they
+  // start or stop running along its faces, or also along its wires.
   void FindPoints(bool alsoAlongWires) {
     _HasPointsAlone = true;
     _HasEndsAlongWires = alsoAlongWires;
@@ -43,7 +44,8 @@ class ZEOQDPolyBodyIntersectTopExt : public ZEOQDPolyBasicBooleanTopExt {
  private:
   HRESULT IntersectPolyBodies();
   HRESULT Intersect();
-  // The operand, from 0, is the plane, with the orientation of its body on it. 1 when it takes the arrangement.
+  // Cuts the other body by `plane`. `operand` is the number of the plane's body, from 0, and `orientation` that of the
+  // body relative to the plane. Returns 1 if the arrangement is needed.
   HRESULT CutByPlane(int operand, ZEOPlane& plane, short orientation);
 
   unsigned char _IsADirectAxisSystem = 0;

@@ -55,7 +55,7 @@ class ZEOQDPolyBodyIntersectWireTopExt : public ZEOQDPolyOperTopExt {
   HRESULT LayDown(ZEOBody& points);
 
   ZEOBody* const _Operands[2];
-  ZEOListPtrZEOBody _Parts;  // of the second one, each of which meets the wires by itself
+  ZEOListPtrZEOBody _Parts;  // of the second operand; each is intersected with the wires separately
   unsigned char _LyingOnOperand[2] = {1, 1};
 };
 
@@ -113,8 +113,8 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::SetExactResult(ZEOBody& points) {
   return S_OK;
 }
 
-// Arcs into polylines that stay within a resolution of them. Points may lie where two edges join: the journal names all
-// vertices.
+// Converts the wires to polylines within a resolution of their arcs. Points may lie where two edges join, so the
+// journal contains all vertices.
 ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::ConvertWires() {
   ZEOQDPolySubOperator convert(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, _Operands[0]);
@@ -129,10 +129,10 @@ ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::ConvertWires() {
   return convert.TakeResult();
 }
 
-// Of thousands of faces few are near the wires. Null where all are taken.
+// Of thousands of faces, only a few are near the wires. Returns null if all faces are used.
 std::unique_ptr<ZEOQDPolyBodyPart> ZEOQDPolyBodyIntersectWireTopExt::FindFacesNear(const ZEOBody& wires) const {
   constexpr int ManyFaces = 100;
-  constexpr double Margin = 10;  // Snapping moves nothing so far.
+  constexpr double Margin = 10;  // snapping moves nothing that far
   if (_Parts.Size() > 0 || !ZEOQDPolyArePolyhedral(&wires) || !ZEOQDPolyArePolyhedral(_Operands[1])) return nullptr;
   std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(*_Operands[1]);
   if (!part || part->GetNbFaces() < ManyFaces) return nullptr;

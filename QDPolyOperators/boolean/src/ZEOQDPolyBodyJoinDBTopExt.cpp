@@ -15,7 +15,7 @@ struct Source {
 };
 using Sources = std::unordered_map<int, Source>;  // by the builder's number
 
-// Notes the cells of one operand.
+// Records the cells of one operand.
 class InputObserver : public Builder::InputCellObserver {
  public:
   InputObserver(ZEOQDPolyOperBodyJournal& journal, Sources& sources) : _Journal(journal), _Sources(sources) {}
@@ -26,7 +26,7 @@ class InputObserver : public Builder::InputCellObserver {
   Sources& _Sources;
 };
 
-// Tells the operands' journals what became of their cells.
+// Records the images of the operands' cells in their journals.
 class OutputObserver : public Builder::OutputCellObserver {
  public:
   explicit OutputObserver(const Sources& sources) : _Sources(sources) {}

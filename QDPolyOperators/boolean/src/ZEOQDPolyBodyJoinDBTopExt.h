@@ -2,7 +2,7 @@
 
 #include "ZEOQDPolyBodyJoinTopExt.h"
 
-// The join by ZEOPolyBodyJoinDecimateBuilder, which a debug variable chooses. It cannot tell what connects.
+// Joins with ZEOPolyBodyJoinDecimateBuilder, if a debug variable requests it. Can't tell which operands are connected.
 class ZEOQDPolyBodyJoinDBTopExt : public ZEOQDPolyBodyJoinTopExt {
   ZEO_CLASS_POOL(ZEOQDPolyBodyJoinDBTopExt)
 

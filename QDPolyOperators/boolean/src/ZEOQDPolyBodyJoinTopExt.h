@@ -5,7 +5,8 @@
 
 class ZEOPolyBodyNaryCombine;
 
-// What both joins have in common: operands, options, record, and the end of the run.
+// The implementation of ZEOQDPolyBodyJoinTopOper. ZEOQDPolyBodyJoinDBTopExt shares its operands, options and record,
+// and the end of the run.
 class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyBodyJoinTopExt, "PolyBodyJoin")
 
@@ -22,7 +23,7 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEOQDPolyBodyJoinTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, const ZEOListPtrZEOBody& bodies)
       : ZEOQDPolyWrappingOperTopExt(factory, topData), options{_Tolerance.GetResolution()}, _Operands(bodies) {}
 
-  // E_FAIL when the join cannot tell.
+  // Returns E_FAIL if the join can't tell.
   virtual HRESULT CheckConnectivityBetweenOpds(const ZEORawCollint& ranks);
   HRESULT GetListOfConnexionCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
 
@@ -37,13 +38,13 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
   Options options;
 
  protected:
-  // Finds out whether the result is closed. E_FAIL for an open one that had to be a solid.
+  // Finds whether the result is closed. Returns E_FAIL for an open result that has to be a solid.
   HRESULT CheckClosedness(const ZEOPolyBody& polyResult);
   HRESULT FailOnOverlap();
   HRESULT FailAsOpen();
   bool HasMatter(ZEOBody& solid) const;
   bool HasThickness(const ZEOPolyBody& polyResult) const;
-  // Those of its cells that come from no operand are given.
+  // `createdPolyCells` are the cells of the result that come from no operand.
   HRESULT BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells);
 
   const ZEOListPtrZEOBody _Operands;

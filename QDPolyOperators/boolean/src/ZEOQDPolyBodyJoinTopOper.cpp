@@ -53,8 +53,8 @@ int CountOpenShells(const ZEOBody& body) {
   }));
 }
 
-// Solids that touch along an edge have more than two faces there. When these come in several open shells, the edge lies
-// inside some of them.
+// Returns whether an edge has more than two faces, as where solids touch along an edge. If these faces come in several
+// open shells, the edge lies inside some of them.
 bool DoShellsBranch(const ZEOListPtrZEOBody& bodies) {
   ZEOObjectNumbers nbFaces;
   bool doBranch = false;
@@ -67,12 +67,12 @@ bool DoShellsBranch(const ZEOListPtrZEOBody& bodies) {
   return doBranch;
 }
 
-// One body may hold what is to be joined, as if it were several.
+// Returns whether the body has parts that have to be joined like separate operands.
 bool HasLooseParts(const ZEOBody& body) {
   return CountOpenShells(body) > 1 || (body.GetDimension() == 3 && std::ranges::any_of(body.GetDomains(), IsShell));
 }
 
-// Solids that share triangles lie on the two sides of these, unless they are in one place.
+// Returns whether solids occupy the same space: solids that share triangles should lie on different sides of them.
 bool AreSolidsInEachOther(const ZEOBody& body) {
   std::set<std::tuple<const void*, const void*, int, int, int>> taken;
   return std::ranges::any_of(body.GetCells(2), [&](const ZEOCell* face) {
@@ -87,7 +87,7 @@ bool AreSolidsInEachOther(const ZEOBody& body) {
   });
 }
 
-// Where the sides of solids run a little beside each other, no face tells that the solids overlap.
+// Finds solids that overlap. If their sides run at a small distance from each other, no common face shows it.
 bool DoSolidsOverlap(const ZEOBody& body, double tolerance) {
   constexpr double Beside = 3;  // in tolerances
   ZEOQDPolyDomainNesting nesting(Beside * tolerance);
@@ -107,12 +107,12 @@ bool DoSolidsOverlap(const ZEOBody& body, double tolerance) {
   return isFound;
 }
 
-// Whether faces pass through each other, or lie on each other.
+// Finds whether faces pass through each other, or coincide.
 struct CrossingFinder : ZEOPolyBodyNaryObserver {
   bool isAny = false;
 
   void EndEdge(ZEOPolyEdge*, ZEOPolyBodyOperandCellIterator* sources) override {
-    int nbPassing = 0;  // All others end there.
+    int nbPassing = 0;  // the faces of all others end there
     for (; !sources->End(); ++*sources) nbPassing += !IsBorder(sources->GetCell()->CastToEdge());
     isAny = isAny || nbPassing > 1;
   }
@@ -153,7 +153,8 @@ void Ext::ForgetLastRun() {
   _ConnexionSources.RemoveAll();
 }
 
-// Where no solid is wanted, or an open one would do.
+// Returns whether the operand itself can be the result: no solid is requested, or the operand is open and an open
+// result is allowed.
 bool Ext::MayStayAsItIs(const ZEOBody& operand) const {
   return !options.createsVolumes || (!options.isVolumeMandatory && CountOpenShells(operand) > 0);
 }
@@ -202,8 +203,8 @@ HRESULT Ext::JoinOperands() {
   return built;
 }
 
-// Walls above and below a floor on one line, once joined, would pass through it: there the floor gets an edge, too. 1,
-// and nothing is done, when faces cross elsewhere.
+// Walls above and below a floor that stand on the same line would pass through the floor once they are joined. So the
+// floor also gets an edge there. Returns 1 and does nothing if faces cross elsewhere.
 HRESULT Ext::CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody>& polyResult) {
   if (std::ranges::any_of(_Operands, [](const ZEOBody* body) { return !body->IsHomogeneous(2); })) return S_FALSE;
   if (std::ranges::all_of(_Operands, [](const ZEOBody* body) { return CountOpenShells(*body) == 0; })) return S_FALSE;
@@ -217,7 +218,7 @@ HRESULT Ext::CutAlongBorders(ZEOPolyBodyNaryCombine& combine, ZEORef<ZEOPolyBody
   return combine.GetResult(polyResult.Out());
 }
 
-// So far that no join brings them onto each other. That is found much quicker than all crossings.
+// Returns whether faces cross too deeply for any join to close. Much faster than finding all crossings.
 bool Ext::DoFacesCrossDeeply() const {
   const double farthest = 3 * std::max(options.joinTolerance, _Tolerance.GetResolution());
   const ZEORef<ZEOPolyBody> faces(ZEOPolyBody::NewNative(0));
@@ -240,7 +241,8 @@ bool Ext::IsReady(ZEOPolyBody& polyBody) {
   return code == S_OK;
 }
 
-// Two copies of an open shell, joined along their border, are closed and enclose nothing.
+// Returns false for closed shells that enclose nothing, like two copies of an open shell that are joined along their
+// border.
 bool Ext::HasThickness(const ZEOPolyBody& polyResult) const {
   ZEOMathPoint centre;
   double area = 0;
@@ -248,7 +250,7 @@ bool Ext::HasThickness(const ZEOPolyBody& polyResult) const {
   return ZEOPolyBodyVolume::ComputeVolumeOfShells(polyResult) > 0.5 * area * _Tolerance.LargeEpsgForLengthTest();
 }
 
-// Of two closed shells in the same place one may become the void of the other.
+// Returns false if the solid is empty: of two closed shells that coincide, one may become the cavity of the other.
 bool Ext::HasMatter(ZEOBody& solid) const {
   const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
       ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, GetSoftwareConfiguration(), &solid));
@@ -263,13 +265,13 @@ HRESULT Ext::CheckClosedness(const ZEOPolyBody& polyResult) {
   return _IsResultClosed || !options.isVolumeMandatory ? S_OK : FailAsOpen();
 }
 
-// Of solids, or of shells that were to become some.
+// Fails because solids overlap, or shells that were to become solids.
 HRESULT Ext::FailOnOverlap() {
   SetPendingError(ZEOQDPolyMakeOverlapError(JoinFailed, _Operands));
   return E_FAIL;
 }
 
-// A solid is wanted, and the shells don't close.
+// Fails because a solid is requested, but the shells aren't closed.
 HRESULT Ext::FailAsOpen() {
   Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
   return ExplainError(JoinFailed);
@@ -284,7 +286,7 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   ZEOQDPolyWorkingObjects working;
   working.Add(result);
   if (code < 0 || !result || FillRemainingShells(*result) < 0) {
-    // What is sound and closed can be filled, unless shells lie in the same place.
+    // A sound and closed result can be filled, unless shells coincide.
     return GetVolumicMode() && !GetPendingError() ? FailOnOverlap() : Fail(JoinFailed);
   }
   if (GetVolumicMode() && ZEOQDPolyMayShellsOverlap(*result, _Tolerance) &&
@@ -301,7 +303,7 @@ HRESULT Ext::BuildJoinedBody(ZEOPolyBody& polyResult, const ZEORawCollPV& create
   return S_OK;
 }
 
-// The import makes volumes of closed shells only where there are no others.
+// The import makes volumes of closed shells only if the result has no other volumes.
 HRESULT Ext::FillRemainingShells(ZEOBody& result) {
   if (!GetVolumicMode() || std::ranges::none_of(result.GetDomains(), IsShell)) return S_OK;
   ZEOQDPolyWorkingObjects working;
@@ -319,7 +321,7 @@ HRESULT Ext::FillRemainingShells(ZEOBody& result) {
   return S_OK;
 }
 
-// There is nothing to join; only closed shells may have to become a solid.
+// Nothing has to be joined, but closed shells may have to become a solid.
 HRESULT Ext::TakeSingleOperand(ZEOBody& operand) {
   const ZEOListPtrZEODomain domains = operand.GetDomains();
   if (operand.GetDimension() < 2) return Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
@@ -348,7 +350,8 @@ HRESULT Ext::CheckConnectivityBetweenOpds(const ZEORawCollint& ranks) {
   options.checksConnectivity = true;
   options.operandsToCheck.RemoveAll();
   for (const int rank : ranks) {
-    if (rank >= 1 && rank <= _Operands.Size()) options.operandsToCheck.AppendOnce(rank);  // Others name no operand.
+    if (rank >= 1 && rank <= _Operands.Size())
+      options.operandsToCheck.AppendOnce(rank);  // other ranks don't belong to an operand
   }
   return S_OK;
 }
@@ -372,7 +375,7 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
   for (ZEOBody* operand : _Operands) AddInputBody(operand, ZEOChangedInput);
 }
 
-// The internal edges are not recorded.
+// `joinsInternalEdges` isn't recorded.
 void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   short version = 1;
   record.Short("iVersion", version);
@@ -385,7 +388,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   if (options.isClientTolerance) options.joinTolerance = tolerance;
   record.Short("CheckConnectivity", options.checksConnectivity, 2);
 
-  // Whole numbers, written as doubles.
+  // These integers are written as doubles.
   ZEORawCollint& ranks = options.operandsToCheck;
   double count = ranks.Size();
   record.Double("NbOpdToCheck", count, 2);
@@ -395,7 +398,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   for (int& rank : ranks) {
     double value = rank;
     record.Double("OpdToCheck", value, 2);
-    // Others name no operand.
+    // Other values don't belong to an operand.
     rank = value >= 1 && value < _Operands.Size() + 1 ? static_cast<int>(value) : 0;
   }
 }

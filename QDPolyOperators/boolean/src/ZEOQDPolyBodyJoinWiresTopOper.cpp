@@ -49,14 +49,14 @@ class ZEOQDPolyBodyJoinWiresTopExt : public ZEOQDPolyOperTopExt {
 
   const ZEOListPtrZEOBody _Operands;
 
-  // Of the run.
+  // State of the run.
   ZEOListPtrZEOBody _PolyOperands;
   struct End {
     ZEOVertex* vertex;
     const ZEOBody* operand;  // the first one that has it
   };
   std::vector<End> _Ends;          // of all wires, each vertex once
-  ZEOMapOfPtrToPtr _JoinedVertex;  // ends that were joined → the vertex in their place
+  ZEOMapOfPtrToPtr _JoinedVertex;  // from ends that were joined to the vertex that replaces them
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -108,7 +108,7 @@ void ZEOQDPolyBodyJoinWiresTopExt::CollectEnds() {
   }
 }
 
-// All that hang together by near pairs become one.
+// Merges ends that are connected by pairs of close ends.
 void ZEOQDPolyBodyJoinWiresTopExt::JoinEnds(ZEOQDPolyWorkingObjects& working) {
   _JoinedVertex.RemoveAll();
   const int nbEnds = static_cast<int>(_Ends.size());
@@ -159,7 +159,8 @@ ZEOBody* ZEOQDPolyBodyJoinWiresTopExt::BuildResult(ZEOQDPolyWorkingObjects& work
   return working.Add(CreateBodyFromListOfCells(edges));
 }
 
-// The edge itself when its ends stay, and null when nothing is left of it. A long one whose ends were joined closes.
+// Returns the edge itself if its ends weren't joined, or null if nothing is left of it. A long edge whose ends were
+// joined to each other becomes closed.
 ZEOEdge* ZEOQDPolyBodyJoinWiresTopExt::MoveEdge(ZEOEdge& edge) {
   ZEOVertex* vertices[] = {edge.GetStartVertex(), edge.GetEndVertex()};
   bool isMoved = false;
@@ -176,7 +177,7 @@ ZEOEdge* ZEOQDPolyBodyJoinWiresTopExt::MoveEdge(ZEOEdge& edge) {
   return moved;
 }
 
-// Edges that meet in a vertex that is still an end of the result get new ones, which have new ends.
+// Copies the ends that weren't joined, and the edges that meet there.
 ZEOBody* ZEOQDPolyBodyJoinWiresTopExt::DuplicateResult(ZEOBody& result, ZEOQDPolyWorkingObjects& working) {
   for (const End& end : _Ends) {
     if (!_JoinedVertex.Contains(end.vertex)) end.vertex->Touch(result);
@@ -186,7 +187,7 @@ ZEOBody* ZEOQDPolyBodyJoinWiresTopExt::DuplicateResult(ZEOBody& result, ZEOQDPol
   return duplicator->Run() != 0 ? copy : &result;
 }
 
-// Journals name the ends of wires, as long as they are ends.
+// Reports ends that aren't ends of the result any more. Journals only contain vertices at which wires end.
 void ZEOQDPolyBodyJoinWiresTopExt::ReportVanishedEnds(const ZEOBody& result) {
   ZEOListPtrZEOGeometry vanished;
   for (const auto& [vertex, operand] : _Ends) {

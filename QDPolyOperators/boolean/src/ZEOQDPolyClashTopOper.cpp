@@ -67,7 +67,7 @@ int ZEOQDPolyClashTopExt::RunOperator() {
   return isClash || TellFromFaces() ? S_OK : MeasureDistance();
 }
 
-// As their boxes tell.
+// Returns whether the bounding boxes are apart.
 bool ZEOQDPolyClashTopExt::AreApart() {
   for (const int k : {0, 1}) {
     _Boxes[k] = {};
@@ -77,7 +77,7 @@ bool ZEOQDPolyClashTopExt::AreApart() {
   return areFinite && !_Boxes[0].IsIntersecting(_Boxes[1], _Tolerance.GetResolution());
 }
 
-// It takes several times as long to find these as to measure the distance.
+// Finding oriented boxes takes several times as long as measuring the distance.
 bool ZEOQDPolyClashTopExt::AreOrientedBoxesApart() const {
   ZEOMathOBB boxes[2];
   for (const int k : {0, 1}) {
@@ -102,7 +102,7 @@ HRESULT ZEOQDPolyClashTopExt::ComputeClash() {
       [&](ZEOTopData* topData) { return ZEOCreatePolyBodyIntersectWireTopOper(&_PolyFactory, topData, low, high); });
 }
 
-// Bodies for which there is no such operator are only measured.
+// Returns 1 if no such operator exists for the bodies. Then only their distance is measured.
 template <class Create>
 HRESULT ZEOQDPolyClashTopExt::RunAsResult(Create&& create) {
   ZEOQDPolySubOperator clash(MakeChildTopData(), create);
@@ -114,8 +114,9 @@ HRESULT ZEOQDPolyClashTopExt::RunAsResult(Create&& create) {
   return S_OK;
 }
 
-// Where no face of one body comes near the box of the other, they only clash when one lies in the matter of the other.
-// That is told sooner than how far they are apart: from the middle of a body all its faces are about equally near.
+// If no face of one body is near the box of the other one, they only clash if one lies in the matter of the other. That
+// is found faster than their distance: from the middle of a body, all its faces are about equally far away. Returns
+// false if this doesn't decide it.
 bool ZEOQDPolyClashTopExt::TellFromFaces() {
   if (_Boxes[0].IsEmpty() || _Boxes[1].IsEmpty() || !ZEOQDPolyArePolyhedral(_Bodies[0], _Bodies[1])) return false;
   std::unique_ptr<ZEOQDPolyBodyPart> parts[2];
@@ -156,7 +157,7 @@ HRESULT ZEOQDPolyClashTopExt::MeasureDistance() {
   if (code < 0) return code;
   const double minDist = distance->GetDistance(), clash = _Tolerance.GetResolution(),
                contact = _Tolerance.LargeResolutionForLengthTest();
-  // No contact is what boxes hold apart, however they lie.
+  // Bodies whose oriented boxes are apart aren't in contact.
   isClash = minDist < clash || (minDist < contact && !AreOrientedBoxesApart());
   QDPOLYTRA("MinDist = %f\n", minDist);
   if (minDist < clash) {

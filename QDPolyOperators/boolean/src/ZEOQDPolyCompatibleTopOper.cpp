@@ -90,7 +90,7 @@ HRESULT ZEOQDPolyCompatibleTopExt::PrepareOperands(std::vector<ZEOPolyBody*>& po
       PreparePolyBodyOperand(*body, ReportsDeletions, ReportsModifications, polyBody, journal);
     } else if (body->IsHomogeneous(2)) {
       PrepareInfinitePolyBodyOperand(*body, *_ContextBody, ReportsDeletions, ReportsModifications, polyBody, journal);
-      if (!polyBody) {  // It misses the context.
+      if (!polyBody) {  // the plane misses the context
         if (ZEOKVXJournalList* working = GetWorkingJournal())
           working->ReportDeletion(ZEOListPtrZEOGeometry(body->GetCells(2)));
         continue;
@@ -133,7 +133,7 @@ HRESULT ZEOQDPolyCompatibleTopExt::Combine(const std::vector<ZEOPolyBody*>& poly
   return S_OK;
 }
 
-// The faces of the result that come from infinite planes, or from the other operands.
+// Returns the faces of the result that come from infinite planes, or those that come from the other operands.
 ZEOListPtrZEOCell ZEOQDPolyCompatibleTopExt::GetPieces(bool ofPlanes) const {
   ZEOListPtrZEOCell pieces;
   for (ZEOQDPolyWrappingOperandJournalIterator operand(*this); !operand.IsEnd(); operand.Next()) {
@@ -149,9 +149,9 @@ ZEOListPtrZEOCell ZEOQDPolyCompatibleTopExt::GetPieces(bool ofPlanes) const {
   return pieces;
 }
 
-// Planes were cut off at a box along the axes, which may be larger than the context. A piece that comes from planes
-// alone and reaches beyond the context, or has a free edge, would go on. Without it others have free edges, and go,
-// too.
+// Removes pieces at which an infinite plane was cut off. That happened at a box along the axes, which may be larger
+// than the context. So a piece that comes only from planes is removed if it extends beyond the context, or has a free
+// edge. Then others may have free edges, and are removed, too.
 void ZEOQDPolyCompatibleTopExt::RemoveOuterPieces(ZEOBody& result) {
   ZEOSetOfPtr ofOthers, outer;
   for (const ZEOCell* piece : GetPieces(false)) ofOthers.Insert(piece);
@@ -199,7 +199,7 @@ void ZEOQDPolyCompatibleTopExt::RemoveOuterPieces(ZEOBody& result) {
   const std::unique_ptr<ZEOCellHashTable> cells(result.CreateCellTable());
   for (ZEOQDPolyWrappingOperandJournalIterator it(*this); !it.IsEnd(); it.Next()) {
     it.GetJournal()->UpdateImageBody(&result, cells.get());
-    it.GetJournal()->GetMapOfTransientOutputPolyCellsToCells().RemoveAll();  // The border went with the pieces.
+    it.GetJournal()->GetMapOfTransientOutputPolyCellsToCells().RemoveAll();  // their border was removed, too
   }
 }
 
@@ -255,7 +255,7 @@ unsigned char Oper::GetVolumeJournalMode() const { return GetExtension().GetVolu
 
 ZEOQDPolyCompatibleTopOper* ZEOCreatePolyCompatibleTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                            const ZEOListPtrZEOBody& bodies, ZEOBody* context) {
-  short highest = 0;  // of those that are no planes
+  short highest = 0;  // of the operands that aren't infinite planes
   for (const ZEOBody* body : bodies) {
     if (ZEOQDPolyArePolyhedral(body)) {
       if (body->GetDimension() < 2) return nullptr;

@@ -15,7 +15,7 @@
 
 namespace {
 
-// The edge's line on the face, and how it runs against the edge.
+// Returns the edge's line on the face, or null. `orientation` is that of the line relative to the edge.
 const ZEOIPolySurfaceVertexLine* GetLineOnFace(const ZEOEdge& edge, const ZEOFace& face, short inLoop,
                                                short& orientation) {
   const auto* curve = ZEOKVXCast<ZEOGeoPolyCurveOnSurface>(edge.GetCurveOnFace(face, inLoop, &orientation));
@@ -37,8 +37,8 @@ HRESULT ZEOQDPolyDiscoFaceBoundary::AddChain(ZEOEdge& edge, const ZEOListPtrZEOE
   const auto getRank = [&](int position) { return orientation == 1 ? position : nbVertices + 1 - position; };
   const auto getVertex = [&](int position) { return line->GetVertexId(getRank(position)); };
 
-  // A piece keeps the points of the edge between its ends. Its end is a point of the edge, too, or lies in the bar
-  // before the next one.
+  // A piece has the points of the edge that lie between its ends. Its end is also a point of the edge, or lies in the
+  // bar before the next one.
   Chain chain{pieces, {getVertex(1)}};
   const ZEOListValZEOMathPoint points = edge.GetPolyPoints();
   const double tolerance = _Factory.GetTolerance().LargeEpsgForLengthTest();
@@ -107,7 +107,7 @@ HRESULT ZEOQDPolyDiscoFaceBoundary::AddPointsOnTriangleBar(const std::vector<int
 // ---------------------------------------------------------------------------------------------------------------------
 // The mesh
 
-// With new vertices on one bar alone, all triangles meet in the corner on the other side.
+// If only one bar has new vertices, all triangles meet in the opposite corner.
 HRESULT ZEOQDPolyDiscoFaceBoundary::Retriangulate() {
   for (const auto& [triangle, cut] : _CutTriangles) {
     _Mesh->RemoveParentTriangle(triangle);
@@ -131,7 +131,7 @@ HRESULT ZEOQDPolyDiscoFaceBoundary::Retriangulate() {
   return S_OK;
 }
 
-// In the plane of the old triangle.
+// Triangulates in the plane of the old triangle.
 HRESULT ZEOQDPolyDiscoFaceBoundary::TriangulateOutline(const std::vector<int>& outline) {
   std::vector<ZEOMathPoint> points(outline.size());
   for (std::size_t k = 0; k < outline.size(); ++k) _Mesh->GetVertexPosition(outline[k], points[k]);
@@ -185,7 +185,7 @@ ZEOFace* ZEOQDPolyDiscoFaceBoundary::Run() {
   return face;
 }
 
-// The edge itself, or its pieces.
+// Adds the edge itself, or its pieces if it was cut.
 HRESULT ZEOQDPolyDiscoFaceBoundary::AddEdge(ZEOFace& face, ZEOLoop& loop, ZEOEdge& edge, short inLoop,
                                             const ZEOGeoPolySurface& former, ZEOGeoPolySurface& surface) const {
   const auto add = [&](ZEOEdge& border, std::span<const int> vertices) {

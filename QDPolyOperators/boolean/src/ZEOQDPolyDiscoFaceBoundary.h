@@ -14,30 +14,30 @@ class ZEOGeoPolySurface;
 class ZEOLoop;
 class ZEOQDPolyBasicToolKit;
 
-// Makes a face anew after edges of its border were cut: its mesh gets the places of the cuts as vertices.
+// Rebuilds a face after edges of its border were cut: its mesh gets vertices at the cuts.
 class ZEOQDPolyDiscoFaceBoundary {
  public:
   ZEOQDPolyDiscoFaceBoundary(ZEOGeoPolyFactory& factory, const ZEOQDPolyBasicToolKit& toolKit, ZEOFace& face)
       : _Factory(factory), _ToolKit(toolKit), _Face(face) {}
 
-  // The pieces are listed from the start of the edge to its end. E_FAIL when they don't run along it.
+  // `pieces` are listed from the start of the edge to its end. Returns E_FAIL if they don't run along it.
   HRESULT AddChain(ZEOEdge& edge, const ZEOListPtrZEOEdge& pieces);
-  // The new face; null on failure. To be called once.
+  // Returns the new face, or null on failure. Can only be called once.
   ZEOFace* Run();
 
  private:
-  // Mesh vertices along an edge of the face, from its start to its end, with those that were inserted.
+  // Mesh vertices along an edge of the face, from its start to its end, including inserted ones.
   struct Chain {
     ZEOListPtrZEOEdge pieces;
     std::vector<int> vertices;
   };
-  // A triangle with new vertices on its bars: on bar k from corner k to the next one.
+  // A triangle with new vertices on its bars. `onBar[k]` leads from corner k to the next one.
   struct CutTriangle {
     std::array<int, 3> corners;
     std::array<std::vector<int>, 3> onBar;
   };
 
-  // A new vertex on the bar between two old ones, with the mean of their normals and (u, v).
+  // Inserts a vertex on the bar between a and b. Their normals and (u, v) are interpolated for it.
   int InsertVertexOnBar(const ZEOMathPoint& position, int a, int b);
   HRESULT AddPointsOnTriangleBar(const std::vector<int>& points, int triangle, int a, int b);
   HRESULT Retriangulate();
@@ -48,7 +48,7 @@ class ZEOQDPolyDiscoFaceBoundary {
   ZEOGeoPolyFactory& _Factory;
   const ZEOQDPolyBasicToolKit& _ToolKit;
   ZEOFace& _Face;
-  ZEORef<ZEOPolyDeltaMeshRemove> _Mesh;  // Null as long as no vertex is new.
+  ZEORef<ZEOPolyDeltaMeshRemove> _Mesh;  // null as long as there is no new vertex
   std::unordered_map<const ZEOCell*, Chain> _Chains;
   std::map<int, CutTriangle> _CutTriangles;
 };

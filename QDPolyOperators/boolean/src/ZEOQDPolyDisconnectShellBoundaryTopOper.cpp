@@ -34,8 +34,8 @@ ZEOMathPoint GetPlace(const ZEOVertex& vertex) {
 
 }  // namespace
 
-// Cuts the border of the shells as a body of wires, then puts the pieces into the faces. What the border has become
-// also tells the images.
+// Cuts the border of the shells as a body of wires, and then puts the pieces into the faces. The images of the
+// disconnecting vertices and edges are also found on this border.
 class ZEOQDPolyDisconnectShellBoundaryTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyDisconnectShellBoundaryTopExt, "PolyDiscoShellBoundary")
 
@@ -55,13 +55,13 @@ class ZEOQDPolyDisconnectShellBoundaryTopExt : public ZEOQDPolyOperTopExt {
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
  private:
-  // The border edges that were cut, by the one face that each bounds.
+  // Border edges that were cut, by the only face that they bound.
   struct CutEdge {
     ZEOEdge* edge;
     ZEOListPtrZEOEdge pieces;
   };
   using CutFaces = std::unordered_map<const ZEOFace*, std::vector<CutEdge>>;
-  // The edges of the border, by the places of their ends.
+  // The edges of the border, by the positions of their ends.
   using Border = ZEOPointGrid<ZEOMathPoint, ZEOEdge*>;
 
   CutFaces CollectCutFaces(const ZEOKVXJournalList& cuts) const;
@@ -72,7 +72,7 @@ class ZEOQDPolyDisconnectShellBoundaryTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _ShellBody;
   ZEOBody& _BodyOnBoundary;
 
-  // Of the latest run.
+  // State of the latest run.
   ZEOListPtrZEOVertex _InputVertices;
   ZEOListPtrZEOVertex _VertexImages;  // by input vertex, or null
   ZEOMapOfPtrToInt _RankOfVertex;
@@ -124,7 +124,7 @@ int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
   return S_OK;
 }
 
-// An edge that does not bound exactly one face stays whole.
+// An edge that doesn't bound exactly one face isn't cut.
 auto ZEOQDPolyDisconnectShellBoundaryTopExt::CollectCutFaces(const ZEOKVXJournalList& cuts) const -> CutFaces {
   CutFaces cutFaces;
   for (const ZEOKVXJournal* item = cuts.Next(nullptr); item; item = cuts.Next(item)) {
@@ -196,8 +196,8 @@ void ZEOQDPolyDisconnectShellBoundaryTopExt::FindImagesOfEdges(const ZEOBody& bo
   }
 }
 
-// Searches from one end to the other, also over the borders of several faces that touch. Of several runs the one with
-// the fewest edges counts.
+// Follows border edges along `edge` from its start to its end, also over the borders of several faces that touch. If
+// there are several paths, returns the one with the fewest edges.
 ZEOListPtrZEOEdge ZEOQDPolyDisconnectShellBoundaryTopExt::FindImageOfEdge(const ZEOEdge& edge, short inWire,
                                                                           const Border& border) {
   struct Step {

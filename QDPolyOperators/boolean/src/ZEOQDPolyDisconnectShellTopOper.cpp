@@ -26,7 +26,7 @@ class ZEOQDPolyDisconnectShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   };
   Requests requests;
 
-  // Of the last run.
+  // The results of the last run.
   struct Cuts {
     ZEOListPtrZEOCell resultEdges, sourceEdges;  // parallel; also vertices
     ZEOListPtrZEOCell cells;                     // pack by pack
@@ -78,7 +78,7 @@ int ZEOQDPolyDisconnectShellTopExt::RunOperator() {
 void ZEOQDPolyDisconnectShellTopExt::ReportInternalEdges(const ZEOBody& result) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!journal) return;
-  const std::unique_ptr<ZEOCellHashTable> own(_Operands[0]->CreateCellTable(1));  // null for a ball
+  const std::unique_ptr<ZEOCellHashTable> own(_Operands[0]->CreateCellTable(1));  // null for a ball, which has no edges
   for (int i = 1; i <= cuts.resultEdges.Size(); ++i) {
     ZEOCell *edge = cuts.resultEdges[i], *source = cuts.sourceEdges[i];
     if (edge->GetDimension() != 1 || (own && own->Locate(source))) continue;
@@ -120,7 +120,7 @@ HRESULT ZEOQDPolyDisconnectShellTopExt::ComputePackSides(const ZEOQDPolyCellsPac
   return S_OK;
 }
 
-// 1 when the cut runs as its source does, -1 against it, 0 when nobody can tell.
+// Returns 1 if the cut runs like its source, -1 if it runs against it, or 0 if that can't be found out.
 int ZEOQDPolyDisconnectShellTopExt::GetDirection(const ZEOEdge& cut, const ZEOEdge& source) const {
   ZEOMathPoint ends[2], sourceEnds[2];
   cut.GetStartVertex()->GetPoint(ends[0]);
@@ -185,7 +185,7 @@ int ZEOQDPolyDisconnectVolumeTopExt::RunOperator() {
   return S_OK;
 }
 
-// The shells of what became of the faces inside the matter.
+// Returns the shells that contain images of faces inside the matter.
 ZEOListPtrZEODomain ZEOQDPolyDisconnectVolumeTopExt::FindFullDomains(const ZEOBody& skin,
                                                                      const ZEOListPtrZEOCell& fullFaces,
                                                                      const ZEOKVXJournalList& journal) const {

@@ -21,7 +21,7 @@ class ZEOQDPolyDisconnectWireByVtxTopExt : public ZEOQDPolyOperTopExt {
                                      ZEOBody& vertices)
       : ZEOQDPolyOperTopExt(factory, topData), _Wires(wires), _Vertices(vertices) {}
 
-  // Of the last run.
+  // The results of the last run.
   struct Edge {
     ZEOCell* cell;
     int orientation;
@@ -97,7 +97,7 @@ ZEOBody* ZEOQDPolyDisconnectWireByVtxTopExt::Cut(ZEOQDPolyWorkingObjects& workin
   return shared.Size() > 0 ? working.Add(SeparateVertices(*cut, shared)) : cut;
 }
 
-// Where a cut falls on a vertex of the wire, the result gets one of its own, and the edges around it too.
+// If a cut lies at a vertex of the wire, the result gets a copy of that vertex, and of the edges around it.
 ZEOBody* ZEOQDPolyDisconnectWireByVtxTopExt::SeparateVertices(ZEOBody& cut, const ZEOListPtrZEOCell& vertices) {
   ZEOBody* copy = ZEOTopTools::CreateBodyWithTheSameTypeOf(cut);
   const ZEORef duplicator(copy->CreateDuplicator(cut, ZEOTopData(GetSoftwareConfiguration())));

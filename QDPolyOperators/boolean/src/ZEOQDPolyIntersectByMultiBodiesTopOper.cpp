@@ -47,7 +47,7 @@ class ZEOQDPolyIntersectByMultiBodiesTopExt : public ZEOQDPolyOperTopExt {
  private:
   bool ArePlanesApart() const;
   HRESULT CutIntoSlices();
-  // Some of the others that don't touch each other, in one body.
+  // Some of the other bodies that don't touch each other, as one body.
   struct Part {
     ZEOBody* body;
     std::vector<ZEOMathBox> boxes;
@@ -108,14 +108,14 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
     if (intersect) ZEOQDPolySetParts(intersect.GetOperator(), parts);
     return Take(intersect, substitutes);
   }
-  constexpr int Many = 30;  // whose faces would all cross each other near the body
+  constexpr int Many = 30;  // with more parts, too many faces would cross each other near the body
   const bool isByLines = parts.Size() > Many;
   if (isByLines && FindLines(*body, parts, substitutes, working) < 0) return E_FAIL;
   if (isByLines && parts.Size() == 0) return S_OK;
   ZEOQDPolySubOperator intersect(
       topData, [&](ZEOTopData* data) { return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, data, body, other); });
   if (intersect) {
-    if (isByLines) intersect->SetDirectAxisSystem(1);  // They run on as they do.
+    if (isByLines) intersect->SetDirectAxisSystem(1);  // the lines keep their directions
     intersect->AuthorizeNotReadyBody();
     if (_Others.Size() == 1) intersect->EnablePolyPlanarSection();
     static_cast<ZEOQDPolyBodyIntersectTopExt&>(intersect->GetPolyOperExtension()).SetParts(parts);
@@ -123,7 +123,7 @@ int ZEOQDPolyIntersectByMultiBodiesTopExt::RunOperator() {
   return Take(intersect, substitutes);
 }
 
-// Whether all others are planes that don't meet in the body.
+// Returns whether all other bodies are planes that don't meet inside the body.
 bool ZEOQDPolyIntersectByMultiBodiesTopExt::ArePlanesApart() const {
   if (_Others.Size() < 2 || _Body.GetDimension() < 2 || !ZEOTopTools::IsAKVXPolyhedralTopology(&_Body)) return false;
   ZEOMathBox box;
@@ -146,7 +146,7 @@ bool ZEOQDPolyIntersectByMultiBodiesTopExt::ArePlanesApart() const {
   return std::ranges::adjacent_find(heights, isNear) == heights.end();
 }
 
-// One after the other, without an arrangement. 1 when some plane takes one.
+// Cuts by one plane after the other, without an arrangement. Returns 1 if some plane needs one.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::CutIntoSlices() {
   const std::shared_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(_Body);
   if (!part) return S_FALSE;
@@ -179,8 +179,9 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::CutIntoSlices() {
   return S_OK;
 }
 
-// In place of an infinite plane stands a face that covers the body, and exact bodies are converted one by one, as they
-// may overlap. The journal forgets these substitutes afterwards. Wires meet round bodies as they are.
+// Replaces infinite planes by faces that cover the body, and converts exact bodies one by one, since they may overlap.
+// The substitutes are removed from the journal afterwards. Exact bodies that meet wires aren't converted if some of
+// them are round.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, std::vector<Part>& parts,
                                                             ZEOListPtrZEOGeometry& substitutes,
                                                             ZEOQDPolyWorkingObjects& working) {
@@ -207,7 +208,8 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, 
   return S_OK;
 }
 
-// Each of the others meets the body by itself. Those that are apart from each other there may do so together.
+// Each of the other bodies is intersected with the body separately. But those that are apart from each other near the
+// body can share a part.
 void ZEOQDPolyIntersectByMultiBodiesTopExt::AddTo(std::vector<Part>& parts, const ZEOListPtrZEODomain& domains,
                                                   ZEOQDPolyWorkingObjects& working) {
   const double margin = 10 * _Tolerance.GetResolution();
@@ -231,7 +233,7 @@ void ZEOQDPolyIntersectByMultiBodiesTopExt::AddTo(std::vector<Part>& parts, cons
   for (ZEODomain* domain : domains) part->body->AddDomain(*domain);
 }
 
-// None where the plane misses the body.
+// Adds nothing if the plane misses the body.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::AddFaceOnPlane(const ZEOPlane& plane, const ZEOBody& other,
                                                               ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes) {
   ZEOMathBox box;
@@ -249,7 +251,7 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::AddFaceOnPlane(const ZEOPlane& pl
   return S_OK;
 }
 
-// Neither intersection takes two exact bodies, and that of faces no round ones.
+// Neither intersection accepts two exact bodies, and the one for faces accepts no round ones.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::ConvertWhereNeeded(ZEOBody*& body, ZEOBody*& other,
                                                                   ZEOListPtrZEOGeometry& substitutes,
                                                                   ZEOQDPolyWorkingObjects& working) {
@@ -267,7 +269,7 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::ConvertWhereNeeded(ZEOBody*& body
   return areTaken() ? S_OK : Fail("QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
 }
 
-// The body itself when it is polyhedral. Bodies may meet along edges: the journal names these, too.
+// Returns the body itself if it is polyhedral. Bodies may meet along edges, so the journal contains these, too.
 ZEOBody* ZEOQDPolyIntersectByMultiBodiesTopExt::Convert(ZEOBody& body, ZEOListPtrZEOGeometry& substitutes,
                                                         ZEOQDPolyWorkingObjects& working) {
   if (ZEOQDPolyArePolyhedral(&body)) return &body;
@@ -276,7 +278,7 @@ ZEOBody* ZEOQDPolyIntersectByMultiBodiesTopExt::Convert(ZEOBody& body, ZEOListPt
   });
   if (!convert) return nullptr;
   convert->EnableCellTracker();
-  if (body.IsHomogeneous(1)) convert->SetSag(_Tolerance.GetResolution());  // Points on arcs lie on them.
+  if (body.IsHomogeneous(1)) convert->SetSag(_Tolerance.GetResolution());  // so that points on arcs lie on them
   if (RunSubOperator(convert, 0.0, 0.0) != S_OK) return nullptr;
   if (const ZEOKVXJournalList* all = convert->GetJournalForCellTracker()) _Journal->InsertCopy(*all);
   ZEOBody* converted = working.Add(convert.TakeResult());
@@ -284,7 +286,7 @@ ZEOBody* ZEOQDPolyIntersectByMultiBodiesTopExt::Convert(ZEOBody& body, ZEOListPt
   return converted;
 }
 
-// Puts the lines in which the parts meet the body in their place. Rings among them keep the vertex in which they begin.
+// Replaces the parts by the lines in which they meet the body. Closed lines keep the vertex in which they begin.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::FindLines(ZEOBody& body, ZEOListPtrZEOBody& parts,
                                                          ZEOListPtrZEOGeometry& substitutes,
                                                          ZEOQDPolyWorkingObjects& working) {

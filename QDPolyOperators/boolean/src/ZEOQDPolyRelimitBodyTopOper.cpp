@@ -41,7 +41,7 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // A shell that is one flat face, with the whole plane of that face. It faces as the shell does.
+  // A shell that consists of one planar face, and the infinite plane of that face with the orientation of the shell.
   struct FlatShell {
     ZEOCell* face = nullptr;
     ZEOBody* plane = nullptr;
@@ -57,10 +57,10 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
   HRESULT KeepAllOutside();
   HRESULT KeepDomains(const ZEOListPtrZEODomain& domains);
 
-  // There is no operator for bodies that hold cells of different dimensions.
+  // There is no operator for bodies with domains of different dimensions.
   HRESULT FailWithoutOperator() { return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators"); }
 
-  // Runs the operator as the whole of this one.
+  // Runs the operator, and takes over its result and journal.
   template <class Operator>
   HRESULT Take(ZEOQDPolySubOperator<Operator>& oper) {
     if (!oper) return FailWithoutOperator();
@@ -84,7 +84,7 @@ class ZEOQDPolyRelimitBodyTopExt : public ZEOQDPolyBasicBooleanTopExt {
 
   short _Side;
   int _ShellMode = Oper::KeepShell;
-  ZEOBody* _Body = nullptr;  // to be relimited in this run: the caller's, or its polyhedral copy
+  ZEOBody* _Body = nullptr;  // to be relimited in this run: the caller's body, or its polyhedral copy
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -106,7 +106,7 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
   return RelimitByVolume(dimension);
 }
 
-// The operators that do the work take one exact body at most, those for wires and points two.
+// The operators that do the work accept at most one exact body, except those for wires and points.
 HRESULT ZEOQDPolyRelimitBodyTopExt::PrepareBody(ZEOQDPolyWorkingObjects& working) {
   _Body = _Operands[0];
   if (ZEOQDPolyArePolyhedral(_Body) || ZEOQDPolyArePolyhedral(_Operands[1]) || _Body->GetDimension() <= 1) return S_OK;
@@ -164,7 +164,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVolumeByShell(bool isPlane) {
   return S_OK;
 }
 
-// For the journal the new faces come from the flat one, not from its plane.
+// In the journal, the new faces come from the planar face, not from its plane.
 HRESULT ZEOQDPolyRelimitBodyTopExt::SplitByPlaneOf(const FlatShell& shell) {
   ZEOQDPolySubOperator split(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolySplitVolumeTopOper(&_PolyFactory, topData, _Body, shell.plane,
@@ -180,7 +180,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::SplitByPlaneOf(const FlatShell& shell) {
   return code;
 }
 
-// Of triangles that lie in one plane, or an exact one.
+// Returns 1 if the relimiter isn't a single planar face. Both exact and polyhedral faces can be planar.
 HRESULT ZEOQDPolyRelimitBodyTopExt::FindFlatShell(FlatShell& flat, ZEOQDPolyWorkingObjects& working) {
   const ZEODomain* shell = _Operands[1]->GetNbDomains() == 1 ? _Operands[1]->GetDomain(1) : nullptr;
   if (!shell || shell->GetNbCells() != 1) return S_FALSE;
@@ -209,7 +209,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::FindFlatShell(FlatShell& flat, ZEOQDPolyWork
   return code;
 }
 
-// What lies on the skin or plane belongs to the inside.
+// Vertices on the skin or plane count as inside.
 HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
   short orientation = 1;
   const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(_Operands[1], &orientation);
@@ -238,7 +238,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::RelimitVertices() {
   return kept.Size() > 0 ? KeepDomains(kept) : S_OK;
 }
 
-// The body, when the relimiter is far from it.
+// The relimiter is far from the body, so all of it lies outside.
 HRESULT ZEOQDPolyRelimitBodyTopExt::KeepAllOutside() {
   const ZEOBody& body = *_Body;
   if (_Side == -1) return KeepDomains(body.GetDomains());

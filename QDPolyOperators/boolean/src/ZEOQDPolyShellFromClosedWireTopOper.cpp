@@ -66,7 +66,7 @@ using Ext = ZEOQDPolyShellFromClosedWireTopExt;
 
 static constexpr const char* WiresCross = "TopOpInShellFromClosedWireOperator_ERR_6880";
 
-// Wires that cross on the plane can't be filled. Where nobody looked for crossings before, they are counted then.
+// Wires that cross in the plane can't be filled. If crossings haven't been searched for before, they are counted then.
 int Ext::RunOperator() {
   Clear();
   ZEOQDPolyWorkingObjects working;
@@ -79,7 +79,7 @@ int Ext::RunOperator() {
   if (!wires) return E_FAIL;
   const HRESULT result = FillWires(*wires, projected || !options.createsWires);
   if (result < 0 && !isProjected && !HasBeenInterrupted()) {
-    // An error that shows where they cross stays.
+    // An error that shows where the wires cross is kept.
     if (GetPendingError() && GetPendingError()->GetMsgId() != WiresCross) SetPendingError(nullptr);
     ProjectWires(areOnPlane, projected, working);
     Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators");
@@ -94,7 +94,7 @@ bool Ext::AreWiresOnPlane() const {
   return true;
 }
 
-// Gives no wires where the given ones are good as they are.
+// `projected` stays null if the input wires are good as they are.
 HRESULT Ext::ProjectWires(bool areOnPlane, ZEOBody*& projected, ZEOQDPolyWorkingObjects& working) {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
   ZEOQDPolySubOperator projection(ZEOTopData(GetSoftwareConfiguration(), journal.Get()), [&](ZEOTopData* topData) {
@@ -141,8 +141,8 @@ ZEOListPtrZEOCell Ext::FindDividedEdges(const ZEOKVXJournalList& ofProjection) c
   return divided;
 }
 
-// Where two wires run along each other, a face or hole on one side of both goes on behind them. But a wire that was
-// drawn twice counts once.
+// Removes edges along which an even number of wires run, since the same face or hole lies on both sides. A wire that
+// was drawn twice counts once.
 void Ext::RemoveCommonPieces(ZEOBody& wires, ZEOKVXJournalList& journal) const {
   using Counts = std::map<const ZEOGeometry*, int>;  // how often wires run along an edge of the result
   Counts ofAll;
@@ -174,7 +174,7 @@ ZEOBody* Ext::GatherWires(ZEOQDPolyWorkingObjects& working) {
   return gathered;
 }
 
-// Every wire must have a face on one side and something else on the other.
+// Fails if the same face lies on both sides of a wire, or none on either side.
 HRESULT Ext::FillWires(ZEOBody& wires, bool keepsEdges) {
   ZEOQDPolySubOperator partition(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyPlanarPartitionTopOper(&_PolyFactory, topData, &wires, &_Plane);
@@ -195,7 +195,7 @@ HRESULT Ext::FillWires(ZEOBody& wires, bool keepsEdges) {
   return S_OK;
 }
 
-// Older records have wires whose edges went into the shell.
+// In older records, the shell took over the edges of the wires.
 void Ext::Options::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Version("iVersion", 3);
   record.Short("KeepAllFaces", keepsAllFaces, 2);

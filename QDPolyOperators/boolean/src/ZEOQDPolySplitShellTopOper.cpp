@@ -27,14 +27,14 @@ class ZEOQDPolySplitShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
   int RunOperator() override;
 
  private:
-  // Where the cut ends inside the body, it goes on to the border, and the body is split by that. 1 when it leads
-  // through by itself, or stays too short.
+  // If the cut ends inside the body, continues it to the border, and splits the body by that. Returns 1 if the cut
+  // leads through without this, or stays too short.
   HRESULT SplitByLongerCut(bool& isTooShort);
   using LayDown = ZEOQDPolySubOperator<ZEOQDPolyLayDownTopOper>;
   void FindOwnEnds(ZEOBody& cut, const LayDown& laid, ZEOListPtrZEOCell& ends, ZEOListPtrZEODomain& wires);
   HRESULT SplitFaces();
   HRESULT SplitNearCutter();
-  // With the same options.
+  // Creates an operator with the same options.
   ZEOQDPolySplitShellTopOper* CreateSplit(ZEOTopData* topData, ZEOBody& body, ZEOBody& splitter) const;
   ZEOBody* CopySplitterWire(ZEOQDPolyWorkingObjects& working);
 
@@ -59,7 +59,7 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
     if (code != S_FALSE) return code;
   }
 
-  // Where some lines are too short, others may cut the body all the same.
+  // Even if some lines are too short, others may cut the body.
   const HRESULT code = SplitNearCutter();
   const bool isUncut = code == S_FALSE && !GetResult();
   if (isUncut && isPlane) return FailWithoutCut();
@@ -74,8 +74,8 @@ int ZEOQDPolySplitShellTopExt::RunOperator() {
   return hasSide || isUncut ? FailWhereSplitterEnds(isUncut) : E_FAIL;
 }
 
-// Answers as Split does. All faces count where somebody asks for certain cells, or keeps both sides, and within a
-// contact threshold.
+// Returns the same as `Split`, but tries with the faces near the cutter first. All faces are needed with selected
+// cells, if both sides are kept, and with a contact threshold.
 HRESULT ZEOQDPolySplitShellTopExt::SplitNearCutter() {
   const bool isOneSide = options.side == 1 || options.side == -1,
              isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
@@ -90,7 +90,7 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitNearCutter() {
   });
 }
 
-// Of a volume, as shells.
+// Splits the faces of a volume as shells.
 HRESULT ZEOQDPolySplitShellTopExt::SplitFaces() {
   ZEOQDPolyWorkingObjects working;
   ZEOListPtrZEOCell innerFaces;
@@ -144,20 +144,20 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitByLongerCut(bool& isTooShort) {
   ZEOBody& longer = *extend.GetResult();
   ZEOQDPolySubOperator split(MakeChildTopData(),
                              [&](ZEOTopData* topData) { return CreateSplit(topData, body, longer); });
-  // It may only lead into a hole.
+  // The longer cut may only lead into a hole.
   if (TrySubOperator(split, 50.0, 100.0) != S_OK) return HasBeenInterrupted() ? E_FAIL : S_FALSE;
   if (intersect) InsertJournalOf(intersect);
   InsertJournalOf(layDown);
   InsertJournalOf(extend);
   InsertJournalOf(split);
-  // The wires are no part of the result.
+  // The wires aren't part of the result.
   if (ZEOKVXJournalList* journal = GetWorkingJournal()) _ToolKit.DeleteReportingBodyCellsFromJournal(longer, *journal);
   SetResult(split.TakeResult());
   return S_OK;
 }
 
-// Where the cut, as it was laid down, ends inside the body, with the wire of each end. Ends inside the splitter, too,
-// are none of its own.
+// Finds the ends of the laid-down cut inside the body, with the wire of each end. Ends that also lie inside the
+// splitter are left out.
 void ZEOQDPolySplitShellTopExt::FindOwnEnds(ZEOBody& cut, const LayDown& laid, ZEOListPtrZEOCell& ends,
                                             ZEOListPtrZEODomain& wires) {
   ZEOListPtrZEOCell inside;
@@ -189,7 +189,7 @@ ZEOQDPolySplitShellTopOper* ZEOQDPolySplitShellTopExt::CreateSplit(ZEOTopData* t
   return split;
 }
 
-// The splitter itself when it is polyhedral. An infinite line ends beyond the body.
+// Returns the splitter itself if it is polyhedral. An infinite line is cut off beyond the body.
 ZEOBody* ZEOQDPolySplitShellTopExt::CopySplitterWire(ZEOQDPolyWorkingObjects& working) {
   ZEOBody* splitter = _Operands[1];
   if (ZEOTopTools::IsAKVXPolyhedralTopology(splitter)) return splitter;
@@ -211,8 +211,8 @@ HRESULT ZEOQDPolySplitShellTopExt::FailWithoutCut() {
               "ZEOTopologicalOperators");
 }
 
-// Leaves an error that shows the wires along which the splitter ends inside the body, or says that they don't cut each
-// other.
+// Sets an error that shows the wires along which the splitter ends inside the body, or says that the bodies don't cut
+// each other.
 HRESULT ZEOQDPolySplitShellTopExt::FailWhereSplitterEnds(bool isUncut) {
   ZEOBody* cut = _Operands[1];
   const bool isWire = cut->IsHomogeneous(1);
@@ -230,7 +230,7 @@ HRESULT ZEOQDPolySplitShellTopExt::FailWhereSplitterEnds(bool isUncut) {
   }
   if (intersect) FindEndsInside(*cut, 1, floating);
   std::erase_if(ends, [&](const EndOfCut& end) { return IsAmong(floating, end.place); });
-  // A ring that is cut once across.
+  // A ring that is cut across only once.
   if (ends.empty() && !isWire) return Fail("TopObInBoolIncompleteSplit_ERR_4500", "ZEOTopologicalObjects");
   return FailWhereCutsEnd("QDPolyInPolyBodySplitShells_ERR_9205", ends);
 }

@@ -33,7 +33,7 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
 
   struct Options {
     short side = 0;
-    std::optional<double> contactThreshold;  // is only recorded
+    std::optional<double> contactThreshold;  // only recorded
     unsigned char stopsAtClosure = 0, keepsHalfSpace = 0;
   };
   Options options;
@@ -45,7 +45,7 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   using Disconnection = ZEOQDPolySubOperator<ZEOQDPolyDisconnectWireTopOper>;
-  // Edges of the result, with their orientations in it, and whole wires.
+  // What is kept, as edges with their orientations in the result and as whole wires, and the edges that are dropped.
   struct Selection {
     ZEOQDPolyOrientedCells edges;
     ZEOListPtrZEOCell dropped;
@@ -70,9 +70,9 @@ class ZEOQDPolySplitWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody &_Wire, &_Cutter;
   ZEOBody* const _Support;
 
-  // Of the last run.
-  std::unique_ptr<ZEOQDPolyCutterSide> _Sides;  // null where the order of the cuts tells them
-  double _Sag = 0;                              // by which the sides of a round cutter may be wrong
+  // State of the last run.
+  std::unique_ptr<ZEOQDPolyCutterSide> _Sides;  // null if the order of the cuts decides on the sides
+  double _Sag = 0;                              // largest error of the sides of a round cutter
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -101,7 +101,7 @@ int ZEOQDPolySplitWireTopExt::RunOperator() {
   return code < 0 ? E_FAIL : S_OK;
 }
 
-// Also where the wire begins and ends to run along the cutter, be that a wire or not.
+// Also finds the points where the wire starts and stops running along the cutter, whether that is a wire or not.
 HRESULT ZEOQDPolySplitWireTopExt::FindPoints(ZEOQDPolyWorkingObjects& working, ZEOBody*& points) {
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOQDPolyCreateWireIntersection(&_PolyFactory, topData, &_Wire, &_Cutter);
@@ -158,11 +158,12 @@ HRESULT ZEOQDPolySplitWireTopExt::MakeSides(bool isMet) {
         std::make_unique<ZEOQDPolyCutterSide>(near ? *near->Get() : _Cutter, _Support, *GetSoftwareConfiguration());
     return S_OK;
   }
-  constexpr double Coarse = 1e-3;  // of its size
+  constexpr double Coarse = 1e-3;  // relative to the size of the cutter
   return MakeSidesOfExactCutter(_Support ? 0 : Coarse * GetSizeOfCutter());
 }
 
-// Where the wires meet the cutter, no place of theirs is farther from it than they reach. Null for few faces.
+// If the wires meet the cutter, none of their points is farther from it than the wires extend. So only the faces within
+// that distance are used. Returns null if the cutter has few faces.
 std::unique_ptr<ZEOQDPolyTemporaryBody> ZEOQDPolySplitWireTopExt::TakeFacesInReach() const {
   constexpr int ManyFaces = 100;
   const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(_Cutter);
@@ -193,10 +194,10 @@ HRESULT ZEOQDPolySplitWireTopExt::MakeSidesOfExactCutter(double sag) {
   return S_OK;
 }
 
-// Just behind a cut, a place inside a round body may lie outside its polygon. So there the farthest place tells the
-// side of a piece; one that leaves the cutter by less than the polygon does needs a finer polygon.
+// Just behind a cut, a point inside a round body may lie outside its polyhedral copy. So the farthest point decides on
+// the side of a piece. If that is closer to the cutter than the error of the copy, a finer copy is made.
 short ZEOQDPolySplitWireTopExt::GetSideOfPiece(const ZEOQDPolyOrientedCells& piece, bool fromEnd) {
-  constexpr double Finer = 0.1, Finest = 1e-6;  // of the size: more triangles than that would take too long
+  constexpr double Finer = 0.1, Finest = 1e-6;  // relative to the size; finer copies would take too long
   const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(piece.cells, piece.orientations);
   if (_Support || _Sag == 0) return _Sides->GetSideOfPiece(points, fromEnd);
   double distance;
@@ -206,8 +207,8 @@ short ZEOQDPolySplitWireTopExt::GetSideOfPiece(const ZEOQDPolyOrientedCells& pie
   return GetSideOfPiece(piece, fromEnd);
 }
 
-// No when a closed wire is cut so that the ends of a piece lie on different sides. On a support that is where it leads
-// around an end of the cutter, which cuts it an odd number of times.
+// Returns false if a closed wire is cut so that the ends of a piece lie on different sides. On a support, that happens
+// if the wire leads around an end of the cutter, which then cuts it an odd number of times.
 bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, Selection& selection) {
   ZEOListPtrZEODomain untouched;
   for (const auto& [domain, nbCuts, isCutAtStart, pieces] : ZEOQDPolyGetCutWires(*cut.operator->())) {
@@ -245,7 +246,7 @@ bool ZEOQDPolySplitWireTopExt::SelectPieces(const Disconnection& cut, Selection&
 
 namespace {
 
-// What the selected cells have become in the cut wires. No when one of them is in several pieces.
+// Finds the images of the selected cells in the cut wires. Returns false if one of them was cut into several pieces.
 bool FindImages(const ZEOListPtrZEOCell& cells, const ZEOKVXJournalList& journal, ZEOSetOfPtr& images) {
   for (ZEOCell* cell : cells) {
     const ZEOListPtrZEOGeometry lasts = journal.GetLasts(*cell);
@@ -258,8 +259,8 @@ bool FindImages(const ZEOListPtrZEOCell& cells, const ZEOKVXJournalList& journal
 
 enum Choice { Neutral, Removed, Kept };
 
-// The first selected cell along the edges tells, unless there was one before. No for a vertex that is to go and to
-// stay.
+// The first selected cell along the edges decides, unless `choice` is already set. Returns false for a vertex that is
+// both to be removed and to be kept.
 bool Choose(const ZEOQDPolyOrientedCells& edges, const ZEOSetOfPtr& toRemove, const ZEOSetOfPtr& toKeep,
             Choice& choice) {
   for (const ZEOCell* cell : edges.cells) {
@@ -277,8 +278,8 @@ bool Choose(const ZEOQDPolyOrientedCells& edges, const ZEOSetOfPtr& toRemove, co
 
 }  // namespace
 
-// Where there are pieces to keep, these stay; else all that are not to be removed, and nothing when the cells lie
-// elsewhere.
+// If there are pieces to keep, selects only these, otherwise all that aren't to be removed. Selects nothing if the
+// cells lie elsewhere.
 bool ZEOQDPolySplitWireTopExt::SelectPiecesByCells(const Disconnection& cut, Selection& selection) const {
   ZEOSetOfPtr toRemove, toKeep;
   if (!FindImages(_FirstSelectedCells, *cut.GetJournal(), toRemove) ||
@@ -286,10 +287,10 @@ bool ZEOQDPolySplitWireTopExt::SelectPiecesByCells(const Disconnection& cut, Sel
     return false;
   }
   const std::vector<ZEOQDPolyCutWire> wires = ZEOQDPolyGetCutWires(*cut.operator->());
-  std::vector<std::pair<const ZEOQDPolyOrientedCells*, std::size_t>> pieces;  // with the positions of their choices
+  std::vector<std::pair<const ZEOQDPolyOrientedCells*, std::size_t>> pieces;  // each with the position of its choice
   std::vector<Choice> choices;
   for (const ZEOQDPolyCutWire& wire : wires) {
-    // Where a closed wire is not cut at its start, its last piece goes on there.
+    // If a closed wire isn't cut at its start, its last piece continues there.
     const bool goesOn = static_cast<const ZEOWire*>(wire.wire)->IsClosed() && wire.nbCuts > 0 && !wire.isCutAtStart;
     const std::size_t first = choices.size();
     for (const ZEOQDPolyCutWire::Piece& piece : wire.pieces) {
@@ -314,7 +315,7 @@ bool ZEOQDPolySplitWireTopExt::SelectPiecesByCells(const Disconnection& cut, Sel
   return true;
 }
 
-// Of those without cuts.
+// Selects among wires without cuts.
 void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, Selection& selection) {
   const bool hasSide = options.side == 1 || options.side == -1;
   const bool isBySide = hasSide && (_Kind == Clip || (_Kind == ByShell && options.keepsHalfSpace));
@@ -333,7 +334,6 @@ void ZEOQDPolySplitWireTopExt::SelectWires(const ZEOListPtrZEODomain& wires, Sel
   }
 }
 
-// From what was selected among the wires.
 HRESULT ZEOQDPolySplitWireTopExt::BuildResult(const ZEOBody& wires, const Selection& selection,
                                               const ZEOMapOfPtrToPtr& cutters) {
   ZEOListPtrZEODomain created;
@@ -369,12 +369,13 @@ void ZEOQDPolySplitWireTopExt::ReportNewEnds(const ZEOListPtrZEODomain& created,
       journal.FindFirsts(domain->GetCell(std::max(rank, 1)), ownEdge, ZEOKVXJournal::OrItself);
       if (auto* cutter = static_cast<ZEOVertex*>(cutters.Get(end))) {
         if (journal.FindFirsts(cutter, sources) != S_OK) {
-          // A point of the caller, and the edge that it cuts.
+          // The end comes from a point of the caller, and from the edge that it cuts.
           sources = ownEdge;
           sources.Append(cutter);
         }
       } else if (options.stopsAtClosure) {
-        // Where a ring closed, its edge beyond. Other wires may end there, too.
+        // The end lies where a closed wire was closed, so it comes from the edge on the other side. Other wires may end
+        // there, too.
         ZEOListPtrZEOCell edges;
         end->GetBoundedCells(_Wire, edges, 1);
         const ZEODomain* ring =
@@ -483,7 +484,7 @@ Oper* ZEOCreatePolySplitWireOnSupportTopOper(ZEOGeoFactory* factory, ZEOTopData*
   return Create(ZEOQDPolySplitWireTopExt::OnSupport, factory, topData, wire, cutter, support, side);
 }
 
-// The support stands behind the selected cells.
+// The support is the last input, after the selected cells.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySplitWire(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   const int nbInputs = loader.GetReadInputs().Size();

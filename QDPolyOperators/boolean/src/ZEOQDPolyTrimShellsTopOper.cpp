@@ -56,15 +56,18 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEOBody* TurnRound(const ZEOBody& body) const;
 
   short _Sides[2];
-  bool _HasDoubleFaces[2] = {false, false};  // by operand: some lie on each other, as the walls of boxes that touch
-  // Of operands with several domains: some may be cut, and nothing of them stays.
+  bool _HasDoubleFaces[2] = {false,
+                             false};  // by operand: some of its faces coincide, like the walls of boxes that touch
+  // Faces that were cut, if operands have several domains. A domain with such a face isn't untouched, even if nothing
+  // of it is left.
   ZEOSetOfPtr _TrimmedFaces;
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Both at once, unless cells were selected, a cut has to be made longer, or faces of one operand lie on each other: of
-// these a common arrangement has one
+// Both at once
 
+// Trims both operands in one arrangement, unless cells are selected, a cut has to be made longer, or faces of one
+// operand coincide: the arrangement would merge these.
 int ZEOQDPolyTrimShellsTopExt::RunOperator() {
   Clear();
   ambiguousCells.RemoveAll();
@@ -146,7 +149,7 @@ HRESULT ZEOQDPolyTrimShellsTopExt::TakeResultOf(ZEOPolyBody& polyResult) {
   return partial.Size() > 0 ? S_OK : E_FAIL;
 }
 
-// Tells why: the shells don't meet, or their common wires end inside one of them.
+// Sets an error with the reason: the shells don't meet, or their common wires end inside one of them.
 HRESULT ZEOQDPolyTrimShellsTopExt::FailWithoutTrim() {
   ZEOQDPolySubOperator intersect(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyIntersectTopOper(&_PolyFactory, topData, _Operands[0], _Operands[1]);
@@ -156,7 +159,7 @@ HRESULT ZEOQDPolyTrimShellsTopExt::FailWithoutTrim() {
   if (!common) return Fail("TopOpInHybOpBodyNotIntersecting_ERR_6601", "ZEOTopologicalOperators");
   std::vector<EndOfCut> ends[2];
   for (const int operand : {0, 1}) FindEndsInside(*common, operand, ends[operand]);
-  // Ends inside both need no longer shell.
+  // Where an end lies inside both shells, neither has to be longer.
   const std::vector<EndOfCut> inFirst = ends[0];
   std::erase_if(ends[0], [&](const EndOfCut& end) { return IsAmong(ends[1], end.place); });
   std::erase_if(ends[1], [&](const EndOfCut& end) { return IsAmong(inFirst, end.place); });
@@ -167,7 +170,8 @@ HRESULT ZEOQDPolyTrimShellsTopExt::FailWithoutTrim() {
 // ---------------------------------------------------------------------------------------------------------------------
 // One after the other
 
-// Beside boxes that touch the faces of the other operand are joined one by one: each box gets its own.
+// If one operand has faces that coincide, like boxes that touch, the faces of the other one are joined one by one: each
+// box gets its own.
 HRESULT ZEOQDPolyTrimShellsTopExt::SplitAndJoin() {
   const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
   ZEOQDPolyWorkingObjects working;
@@ -208,7 +212,7 @@ HRESULT ZEOQDPolyTrimShellsTopExt::Split(int operand, bool isSelected, ZEOBody*&
   return S_OK;
 }
 
-// A body of each.
+// Returns a body for each face.
 ZEOListPtrZEOBody ZEOQDPolyTrimShellsTopExt::GetFaces(const ZEOBody& body, ZEOQDPolyWorkingObjects& working) const {
   ZEOListPtrZEOBody faces;
   for (const ZEODomain* domain : body.GetDomains()) {
@@ -221,7 +225,7 @@ ZEOListPtrZEOBody ZEOQDPolyTrimShellsTopExt::GetFaces(const ZEOBody& body, ZEOQD
   return faces;
 }
 
-// A body of the same cells.
+// Returns a body of the same cells with reversed orientations.
 ZEOBody* ZEOQDPolyTrimShellsTopExt::TurnRound(const ZEOBody& body) const {
   ZEOQDPolyOrientedCells turned;
   for (const ZEODomain* domain : body.GetDomains()) turned.Append(*domain, -1);

@@ -16,14 +16,14 @@
 
 namespace {
 
-// What is left of the wires. It goes with the end of the run.
+// What is left of the wires. The bodies are removed at the end of the run.
 struct Pieces {
   ZEOListPtrZEOBody bodies;
   ZEOQDPolyWorkingObjects working;
   void Append(ZEOBody* body) { bodies.Append(working.Add(body)); }
 };
 
-// What both trims have in common.
+// Base of both operators.
 class TrimWires : public ZEOQDPolyOperTopExt {
  public:
   void RequireDefinitionOfInputAndOutputObjects() override;
@@ -35,9 +35,9 @@ class TrimWires : public ZEOQDPolyOperTopExt {
             short side1, short side2)
       : ZEOQDPolyOperTopExt(factory, topData), _Wires{&first, &second}, _Support(support), _Sides{side1, side2} {}
 
-  // Takes what the split left over. 1 without anything.
+  // Takes over the result of the split. Returns 1 if there is none.
   HRESULT TakePiece(ZEOQDPolySubOperator<ZEOQDPolySplitWireTopOper>& split, int wire, Pieces& pieces);
-  // Both pieces as the result, or nothing.
+  // Joins both pieces to the result. Does nothing if there is only one piece.
   void Join(const Pieces& pieces);
 
   ZEOBody* const _Wires[2];
@@ -92,7 +92,7 @@ void TrimWires::Join(const Pieces& pieces) {
   if (TrySubOperator(join, 70.0, 100.0) != S_OK) return;
   InsertJournalOf(join);
   SetResult(join.TakeResult());
-  // Wires may share edges: what one of them lost may be left of the other one.
+  // Wires may share edges: an edge that one wire lost may still belong to the other one.
   for (ZEOKVXJournalList* journal : {GetWorkingJournal(), GetCellTrackerWorkingJournal()}) {
     if (journal) journal->ForgetObjects(ZEOListPtrZEOGeometry(GetResult()->GetCells(1)));
   }
@@ -103,7 +103,7 @@ int ZEOQDPolyTrimWiresTopExt::RunOperator() {
   for (const ZEOBody* wire : _Wires) {
     if (wire->GetDimension() != 1) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   }
-  // This one also tells the ends of what the wires have in common.
+  // This operator also finds the ends of the parts that the wires have in common.
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBodyIntersectWiresByShellTopOper(&_PolyFactory, topData, _Wires[0], _Wires[1]);
   });
@@ -141,7 +141,7 @@ HRESULT ZEOQDPolyTrimWiresTopExt::Split(int wire, ZEOBody& points, Pieces& piece
   return TakePiece(split, wire, pieces);
 }
 
-// Its sides are the other way round. It never fails the run.
+// Exact wires have their sides reversed. If the split fails, the piece is only left out.
 HRESULT ZEOQDPolyTrimWiresTopExt::SplitExactWire(ZEOBody& wire, ZEOBody& points, short side,
                                                  const ZEOListPtrZEOCell (&selected)[2], Pieces& pieces) {
   ZEOTopData topData = MakeChildTopData();
@@ -157,7 +157,7 @@ HRESULT ZEOQDPolyTrimWiresTopExt::SplitExactWire(ZEOBody& wire, ZEOBody& points,
   return S_OK;
 }
 
-// Of wires that don't cross the first split tells so.
+// If the wires don't cross, the first split sets the error.
 int ZEOQDPolyTrimWiresOnSupportTopExt::RunOperator() {
   Clear();
   Pieces pieces;

@@ -6,17 +6,18 @@
 #include "public/ZEOQDPolyBodyIntersectWireTopOper.h"
 #include "public/ZEOQDPolyDisconnectWireTopOper.h"
 
-// Operators on wires without the demand of their public factories that one body is polyhedral.
+// Operators on wires that also accept two exact bodies, unlike their public factories.
 
 ZEOQDPolyBodyIntersectWireTopOper* ZEOQDPolyCreateWireIntersection(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                    ZEOBody* wires, ZEOBody* shell);
-// For an intersection of wires: the second body is all of these together, each of which meets the wires by itself.
+// For an intersection of wires: the second body consists of all these parts, and each of them is intersected with the
+// wires separately.
 void ZEOQDPolySetParts(ZEOQDPolyTopOperator& intersection, const ZEOListPtrZEOBody& parts);
 // Cuts wires at the vertices of another body.
 ZEOQDPolyDisconnectWireTopOper* ZEOQDPolyCreateWireCut(ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* wires,
                                                        ZEOBody* vertices);
 
-// What became of one of the wires.
+// A wire after a cut, with its pieces.
 struct ZEOQDPolyCutWire {
   struct Piece {
     ZEOQDPolyOrientedCells edges;
@@ -24,7 +25,7 @@ struct ZEOQDPolyCutWire {
   };
   ZEODomain* wire;
   int nbCuts;
-  bool isCutAtStart;          // where a closed wire is closed, too
-  std::vector<Piece> pieces;  // from its start on
+  bool isCutAtStart;          // a closed wire starts where it is closed
+  std::vector<Piece> pieces;  // in order, from the start of the wire
 };
 std::vector<ZEOQDPolyCutWire> ZEOQDPolyGetCutWires(const ZEOQDPolyDisconnectWireTopOper& cut);
