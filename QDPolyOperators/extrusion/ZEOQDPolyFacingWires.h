@@ -9,37 +9,37 @@
 #include "QDPolyBodyServices/ZEOQDPolyWireLayout.h"
 #include "extrusion/ZEOQDPolyWirePairs.h"
 
-// A place on a reference wire and the one that faces it on a target wire, or two stretches of edges. One with a null
-// place counts for nothing.
+// Points on a reference wire and on a target wire that face each other, or parts of two edges. A couple with a null
+// pointer is ignored.
 using ZEOQDPolyCouple = std::array<ZEORef<ZEOQDPolyPointDataOnCell>, 2>;
 
-// What couplings between wires depend on.
 struct ZEOQDPolyCouplingOptions {
-  short relativeOrientation = 1;          // -1 when the target wires run against the reference wires.
-  bool topologicalCoupling = false;       // See ZEOQDPolyWirePairs.
-  std::array<bool, 2> verticesOnly = {};  // No place on the reference, or target, wires lies inside an edge.
-  bool mayHaveGaps = false;               // Between the wires, where a leg leads from one to the other.
-  std::optional<double> maxShift;         // So far a coupled place may move to a point of its polyline.
+  short relativeOrientation = 1;          // -1 if the target wires run against the reference wires
+  bool topologicalCoupling = false;       // see ZEOQDPolyWirePairs
+  std::array<bool, 2> verticesOnly = {};  // on reference and target wires: no places inside edges
+  bool mayHaveGaps = false;               // where a leg of a wire leads to the other one
+  std::optional<double> maxShift;         // by which a coupled place may move to a point of its polyline
 };
 
-// Two wires that face each other, laid out in the same sense, with what faces what on them.
+// Two wires that face each other, laid out in the same direction, with the pairs of places that face each other.
 class ZEO_OPERATORS_API ZEOQDPolyFacingWires {
  public:
   ZEOQDPolyFacingWires(const ZEOWire& reference, const ZEOWire& target, const ZEOQDPolyCouplingOptions& options);
 
-  // The target wire for each reference wire: that to which all its couples lead. Single wires need no couple. E_FAIL
-  // when a wire finds none, or one that is closed when it is open, and for couples of a point and a stretch.
+  // Finds the target wire for each reference wire: the one to which all its couples lead. Single wires need no couple.
+  // Fails if a wire has no counterpart, if only one of both is closed, and for couples of a point and a part of an
+  // edge.
   static HRESULT Find(const ZEOBody& referenceBody, const ZEOBody& targetBody,
                       const std::vector<ZEOQDPolyCouple>& couples, const ZEOQDPolyCouplingOptions& options,
                       std::deque<ZEOQDPolyFacingWires>& facing);
   static ZEOListPtrZEOWire GetWires(const ZEOBody& body);
 
-  // E_FAIL for a point with a stretch.
+  // Fails if a point is coupled with a part of an edge.
   HRESULT SetInputCoupling(const ZEOQDPolyCouple& couple);
-  // Every vertex finds its partner. E_FAIL when the couples don't tell enough.
+  // Gives each vertex a partner. Fails if the couples aren't sufficient.
   HRESULT CompleteCoupling();
 
-  // Side 0 is the reference, 1 the target.
+  // Side 0 is the reference, side 1 the target.
   const ZEOWire& GetWire(int side) const { return *_Wires[side]; }
   const ZEOQDPolyWireLayout& GetLayout(int side) const { return _Layouts[side]; }
   const ZEOQDPolyWirePairs& GetWirePairs() const { return _Pairs; }
@@ -49,10 +49,10 @@ class ZEO_OPERATORS_API ZEOQDPolyFacingWires {
   unsigned char IsClosed() const { return _Layouts[0].IsClosed(); }
 
  private:
-  // A coupled stretch of an edge.
+  // A coupled part of an edge.
   struct Curve {
-    double ends[2];  // In the order in which both stretches face each other.
-    double edge[2];  // Where the edge begins and ends.
+    double ends[2];  // in the order in which both parts face each other
+    double edge[2];  // where the edge begins and ends
   };
 
   bool LocatePoint(int side, const ZEOQDPolyCellPoint& point, double& place) const;
@@ -63,6 +63,6 @@ class ZEO_OPERATORS_API ZEOQDPolyFacingWires {
   ZEOQDPolyCouplingOptions _Options;
   std::array<ZEOQDPolyWireLayout, 2> _Layouts;
   std::vector<std::array<Curve, 2>> _Curves;
-  // At vertices to which a wire comes several times there are unclear ones, which count when there are no others.
+  // At vertices that a wire passes several times, pairs are ambiguous. Such pairs are only used if there are no others.
   ZEOQDPolyWirePairs _Pairs, _UnclearPairs;
 };

@@ -4,11 +4,13 @@ class ZEOQDPolyAdaptiveExtrusionTopOper;
 class ZEOQDPolyDraftOffsetWireTopOper;
 class ZEOQDPolyRibbonWireWireTopOper;
 
-// What operators only ask of others that are their steps. Records don't keep it.
+// Options for operators that are steps of other operators. They aren't recorded.
 
-// Fails where the guide's copy crosses the profiles unless it is bent: the caller knows a better way then.
+// The extrusion fails if the copy of its guide would have to bend so that it doesn't cross the profiles. The caller
+// then uses another method.
 void ZEOQDPolyKeepGuideInShape(ZEOQDPolyAdaptiveExtrusionTopOper& extrusion);
-// For wires that were moved along some of their legs: there the ribbon ends, and begins anew behind.
+// For wires that were moved along some of their legs. The ribbon ends at such a leg, and starts again after it.
 void ZEOQDPolyAllowGaps(ZEOQDPolyRibbonWireWireTopOper& ribbon);
-// Also those that lie nearly in line with others, so that what rises straight up between the wires doesn't lean.
+// Also keeps points that are nearly in line with others. Without them, faces that rise vertically between the wires
+// would lean.
 void ZEOQDPolyKeepAllPoints(ZEOQDPolyDraftOffsetWireTopOper& offset);

@@ -8,34 +8,34 @@
 
 class ZEOKVXJournalList;
 
-// How a strip stands in a chain of strips.
+// The position of a strip in a chain of strips, and what the journal reports for it.
 struct ZEOQDPolyWireStripOptions {
   bool skeletonMode = false;
-  bool isFirst = false;     // Its edges on the input wire are new ones: the wire is the caller's own.
-  bool isLast = false;      // Its edges on the offset wire are the border of the chain.
-  int faceJournalInfo = 0;  // Go with what the journal tells of faces, and of side edges, unless they are 0.
+  bool isFirst = false;     // its edges on the input wire are new, as that wire belongs to the caller
+  bool isLast = false;      // its edges on the offset wire are the border of the chain
+  int faceJournalInfo = 0;  // numbers that the journal adds to faces and side edges; 0 is none
   int sideJournalInfo = 0;
 };
 
-// Base of the engines that build one strip of faces between a wire and an opposite one, the offset wire.
+// The base of engines that build a strip of faces between a wire and an opposite one, the offset wire.
 class ZEO_OPERATORS_API ZEOQDPolyWireStripEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ~ZEOQDPolyWireStripEngine() override;
 
-  // Null for no journal.
+  // The journal may be null.
   [[nodiscard]] virtual HRESULT Run(ZEOKVXJournalList* journal) = 0;
 
-  // The opposite wire, when there is one already. It stays with its owner.
+  // Sets the opposite wire if there already is one. It doesn't belong to the engine.
   void SetOffsetWire(ZEOBody& wire) { _OffsetWire = &wire; }
   ZEOBody* GetOffsetWire() const { return _OffsetWire; }
 
-  // What the caller doesn't take goes with the engine.
+  // Results that the caller doesn't take are deleted with the engine.
   ZEOBody* TakeStrip() { return Take(_Strip); }
   ZEOBody* TakeOffsetWire() { return Take(_OffsetWire); }
   ZEOError* TakeError() { return _Error.Detach(); }
 
-  // The edges of the strip on each wire, how they run against the strip's way along it, and on which side of them the
-  // strip lies: 1 left, -1 right, 2 before a run.
+  // These return the edges of the strip on each wire, their orientations relative to the strip's direction along the
+  // wire, and on which side of them the strip lies: 1 left, -1 right, 2 before a run.
   void GetBoundaryEdgesFromInputWire(ZEOListPtrZEOCell& edges, ZEORawCollint* orientations = nullptr,
                                      short* side = nullptr) const;
   void GetBoundaryEdgesFromOffsetWire(ZEOListPtrZEOCell& edges, ZEORawCollint* orientations = nullptr,
@@ -50,15 +50,15 @@ class ZEO_OPERATORS_API ZEOQDPolyWireStripEngine : public ZEOQDPolyBodyBasicEngi
 
   ZEOQDPolyWireStripEngine(ZEOGeoPolyFactory& factory, ZEOBody& wire, ZEOSoftwareConfiguration* configuration);
 
-  // Back to the state before a run.
+  // Restores the state before a run.
   void ClearResults();
 
-  // With the orientations that they have in the wire, times the direction. From the last
-  // to the first one for the direction -1; nothing unless it is 1 or -1.
+  // Appends the wire's edges with their orientations, multiplied by the direction. With -1, they are listed from the
+  // last to the first one. Has no effect for directions other than 1 and -1.
   static void AppendWireEdges(const ZEODomain& wire, ZEOListPtrZEOCell& edges, ZEORawCollint& orientations,
                               int direction);
 
-  ZEOQDPolyWorkingObjects _Working;  // All bodies that the engine made and still holds.
+  ZEOQDPolyWorkingObjects _Working;  // all bodies that the engine has made and still owns
   ZEOBody* _OffsetWire = nullptr;
   ZEOBody* _Strip = nullptr;
   ZEORef<ZEOError> _Error;

@@ -28,7 +28,7 @@ HRESULT Coupling::CoupleExplicitly(const Chains& chains, const Couples& couples)
   return Cut(couples);
 }
 
-// Sorted along the first profile; both ranks must not step back, and one must rise.
+// Sorts the couples along the first profile. From couple to couple, neither rank may decrease, and one has to increase.
 HRESULT Coupling::Cut(const Couples& couples) {
   Couples images = couples;
   for (const int side : {0, 1}) {
@@ -80,15 +80,15 @@ void Coupling::ReportIgnored(int couple, int nbCouples, const Couples& couples, 
 // ---------------------------------------------------------------------------------------------------------------------
 // Couples that are found
 
-// Walks both profiles at once, segment by segment, and couples their corners. A profile that is ahead is cut where it
-// is as far on as the corner of the other one.
+// Passes both profiles at the same time, segment by segment, and couples their corners. If a profile is ahead, it is
+// cut where it is as far as the corner of the other one.
 class Coupling::March {
  public:
   March(const Profile& start, const Profile& end, const ZEOQDPolyExpertToolKit& kit, double resolution,
         ZEOQDPolyWorkingObjects& made)
       : _Walkers{Walker(start), Walker(end)}, _ToolKit(kit), _Resolution(resolution), _Made(made) {}
 
-  // Answers whether a profile may be extended at the end.
+  // Also returns whether a profile may be extended at the end.
   HRESULT Run(const std::array<bool, 2>& extrapolates, bool& isExtrapolated);
   const Couples& GetCouples() const { return _Couples; }
 
@@ -98,17 +98,17 @@ class Coupling::March {
         : profile(walked), current(walked.GetPlace(0).vertex), coupled(walked.GetPlace(0).position) {}
 
     const Profile& profile;
-    int next = 1;                   // The rank to which the segment leads.
-    ZEOVertex* current;             // From where.
-    ZEOMathPoint coupled;           // The last coupled position.
-    double height = 0, length = 0;  // There.
+    int next = 1;                   // at the end of the current segment
+    ZEOVertex* current;             // where this segment begins
+    ZEOMathPoint coupled;           // last coupled position
+    double height = 0, length = 0;  // at that position
 
     bool IsAtEnd() const { return current == GetNext().vertex; }
     bool IsOnLast() const { return next == profile.GetLast(); }
     const Profile::Place& GetNext() const { return profile.GetPlace(next); }
     const Profile::Place& GetEnd() const { return profile.GetPlace(profile.GetLast()); }
     Profile::Sense GetSense() const { return profile.GetPlace(next - 1).next; }
-    // The position counts as coupled unless it is kept.
+    // If `keepsCoupled` is set, the new position doesn't count as coupled.
     void Advance(bool keepsCoupled = false) {
       if (!keepsCoupled) {
         height = GetNext().height;
@@ -148,7 +148,7 @@ HRESULT Coupling::March::Run(const std::array<bool, 2>& extrapolates, bool& isEx
   const auto getSign = [&](double height) { return height < -_Resolution ? -1 : height > _Resolution ? 1 : 0; };
   const std::array<int, 2> signs{getSign(heights[0]), getSign(heights[1])};
 
-  // The profile that is shorter by a fifth decides.
+  // If one profile is shorter by a fifth, only its option counts.
   isExtrapolated = extrapolates[0] && extrapolates[1];
   const double ups[] = {signs[0] * heights[0], signs[1] * heights[1]};
   const bool isEndLower = 0.8 * ups[0] > ups[1], isEndShorter = 0.8 * chords[0] > chords[1];
@@ -177,7 +177,7 @@ HRESULT Coupling::March::Run(const std::array<bool, 2>& extrapolates, bool& isEx
   return S_OK;
 }
 
-// The border between the ends of both profiles turns back in itself.
+// Returns whether the quadrilateral between the ends of both profiles is twisted.
 bool Coupling::March::AreCrossed() const {
   const auto& [start, end] = _Walkers;
   const ZEOMathPoint corners[] = {end.coupled, start.coupled, start.GetEnd().position, end.GetEnd().position};
@@ -195,7 +195,7 @@ bool Coupling::March::AreCrossed() const {
   return -(normals[0] * normals[2]) > 1e-4 || -(normals[1] * normals[3]) > 1e-4;
 }
 
-// What leads across the reference direction is passed at once.
+// Passes segments that are perpendicular to the reference direction.
 void Coupling::March::PassPerpendicular() {
   bool hasPassed = false;
   for (Walker& walker : _Walkers) {
@@ -212,7 +212,7 @@ void Coupling::March::PassPerpendicular() {
   Couple(getVertex(_Walkers[0]), getVertex(_Walkers[1]));
 }
 
-// The rest of the other profile, corner by corner, against the end of this one.
+// Passes the rest of the other profile, and couples its corners with the end of this one.
 void Coupling::March::FinishOther(int exhausted, bool isExtrapolated) {
   Walker& other = _Walkers[1 - exhausted];
   const bool couples = !other.GetNext().isSmooth && !isExtrapolated;
@@ -224,7 +224,7 @@ void Coupling::March::FinishOther(int exhausted, bool isExtrapolated) {
   }
 }
 
-// One leads up and the other one down: that which goes its profile's own way waits.
+// One segment leads up, the other one down. The one that has the overall direction of its profile waits.
 void Coupling::March::PassOpposite(const std::array<int, 2>& signs) {
   auto& [start, end] = _Walkers;
   const int first = signs[0] * start.GetSense(), second = signs[1] * end.GetSense();
@@ -285,7 +285,7 @@ HRESULT Coupling::March::PassAlike(bool isRelative) {
   return S_OK;
 }
 
-// At that share of the way from the last coupled position to the next vertex.
+// Cuts the profile at this fraction of the distance from the last coupled position to the next vertex.
 HRESULT Coupling::March::CutSegment(int side, double share, ZEOVertex*& vertex) {
   Walker& walker = _Walkers[side];
   const Profile::Place& next = walker.GetNext();
@@ -307,7 +307,7 @@ HRESULT Coupling::March::CutSegment(int side, double share, ZEOVertex*& vertex) 
   return S_OK;
 }
 
-// Corners inside edges count, too.
+// Also makes vertices of the corners inside edges.
 HRESULT Coupling::CutAtCorners(Chain& chain) {
   const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(chain.cells, chain.orientations);
   ZEOListPtrZEOVertex corners;
@@ -328,7 +328,7 @@ HRESULT Coupling::CoupleImplicitly(const Chains& chains, const std::array<bool, 
   if (march.Run(extrapolates, isExtrapolated) < 0) return E_FAIL;
   if (Cut(march.GetCouples()) < 0) return E_FAIL;
 
-  // The last couple before the ends, when one of the profiles ended there.
+  // Finds out whether one of the profiles ended at the last couple before the ends.
   if (!isExtrapolated || _Cuts.size() < 3) return S_OK;
   const Ranks last = _Cuts[_Cuts.size() - 2], before = _Cuts[_Cuts.size() - 3];
   for (const int side : {0, 1}) {
@@ -339,7 +339,7 @@ HRESULT Coupling::CoupleImplicitly(const Chains& chains, const std::array<bool, 
   return S_OK;
 }
 
-// The rest of the other profile is copied to the end of this one, in the direction in which this one arrives.
+// Copies the rest of the other profile to the end of this one, in the direction in which this one ends.
 HRESULT Coupling::Extrapolate(int side, const Ranks& last, const Ranks& before) {
   Chain &own = _Chains[side], &other = _Chains[1 - side];
   const auto getPoint = [](const Chain& chain, int rank) {
@@ -380,7 +380,7 @@ HRESULT Coupling::Extrapolate(int side, const Ranks& last, const Ranks& before) 
   _StartOfExtension[side] = own.GetNbEdges();
   own.Append(added);
 
-  // Its corners face those of the original.
+  // The corners of the copy are coupled with those of the original.
   const Profile profile(other, _Direction);
   _Cuts.pop_back();
   for (int k = 1; k <= tail.GetNbEdges(); ++k) {

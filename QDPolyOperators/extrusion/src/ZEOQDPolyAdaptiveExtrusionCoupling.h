@@ -5,8 +5,8 @@
 
 #include "ZEOQDPolyAdaptiveExtrusionProfile.h"
 
-// Decides which vertices of two profiles the guide of an adaptive extrusion passes at once, and cuts the profiles
-// there.
+// Finds the vertices of two profiles that the guide of an adaptive extrusion reaches at the same time, and cuts the
+// profiles there.
 class ZEOQDPolyAdaptiveExtrusionCoupling {
  public:
   using Chains = std::array<ZEOQDPolyEdgeChain, 2>;
@@ -17,18 +17,18 @@ class ZEOQDPolyAdaptiveExtrusionCoupling {
                                      ZEOQDPolyWorkingObjects& made)
       : _ToolKit(kit), _Factory(factory), _Direction(direction), _Journal(journal), _Made(made) {}
 
-  // At the couples that were given; those that step back or lie elsewhere count for nothing.
+  // Uses the given couples. Those that step back, or don't lie on the profiles, are ignored.
   HRESULT CoupleExplicitly(const Chains& chains, const std::array<ZEOListPtrZEOVertex, 2>& couples);
-  // Where corners of the profiles are about as far on, in height or in length. A profile may be extended when the other
-  // one goes on beyond it.
+  // Couples corners of both profiles that have about the same height or length. A profile may be extended if the other
+  // one continues beyond its end.
   HRESULT CoupleImplicitly(const Chains& chains, const std::array<bool, 2>& extrapolates);
 
   const Chains& GetChains() const { return _Chains; }
-  // The ranks of the vertices on both chains, from their starts to their ends.
+  // Returns the ranks of the coupled vertices on both chains, from start to end.
   const std::vector<Ranks>& GetCuts() const { return _Cuts; }
-  // Whether a couple holds the ends of both chains together.
+  // Returns whether one of the couples consists of the ends of both chains.
   bool ReachesEnds() const { return _ReachesEnds; }
-  // From that rank on a chain is an extension; beyond its end when it has none.
+  // Returns the rank at which the extension of a chain begins. This is its end if it has none.
   int GetStartOfExtension(int side) const { return _StartOfExtension[side]; }
 
  private:

@@ -12,45 +12,46 @@ class ZEOKVXJournalList;
 class ZEOKVXOutput;
 class ZEOWire;
 
-// Edges one after the other, each with the orientation in which it is walked.
+// Consecutive edges, each with the orientation in which it is passed.
 struct ZEOQDPolyEdgeChain : ZEOQDPolyOrientedCells {
   using ZEOQDPolyOrientedCells::ZEOQDPolyOrientedCells;
   static ZEOQDPolyEdgeChain FromWire(const ZEOWire& wire, short orientation);
   int GetNbEdges() const { return Size(); }
-  // Edges from + 1 to `to`.
+  // Returns the edges from `from` + 1 to `to`.
   ZEOQDPolyEdgeChain GetPart(int from, int to) const;
   ZEOQDPolyEdgeChain GetReversed() const;
-  // Before the first edge, and behind each of them. Of a chain with edges.
+  // Returns the vertex after the edge of this rank, or before the first edge for 0. The chain must have edges.
   ZEOVertex* GetVertex(int rank) const;
-  // Tags with the orientations, in one line.
+  // Prints the tags with their orientations in one line.
   void Dump(ZEOKVXOutput& out) const;
 };
 
-// Vertices of two profiles that belong together, a line for each couple. The names are those of the profiles, for lists
-// that don't fit.
+// Prints coupled vertices of two profiles, one couple per line. If the lists have different lengths, prints these with
+// `names`, the names of the profiles.
 void ZEOQDPolyDumpCouples(ZEOKVXOutput& out, const std::array<ZEOListPtrZEOVertex, 2>& couples,
                           const std::array<const char*, 2>& names);
 
-// A profile of an adaptive extrusion, as it leaves the guide, with what decides where it fits the other one.
+// A profile of an adaptive extrusion, starting at the guide, with the data that determine where it matches the other
+// one.
 class ZEOQDPolyAdaptiveExtrusionProfile {
  public:
-  // How a segment between two vertices runs against the reference direction.
+  // The direction of a segment between two vertices, compared with the reference direction.
   enum Sense { Against = -2, Down = -1, Perpendicular = 0, Up = 1, Along = 2 };
   struct Place {
     ZEOVertex* vertex;
     ZEOMathPoint position;
-    double height, length;  // Along the reference direction, and along the profile.
-    bool isSmooth;          // The profile has no corner there.
-    Sense next;             // Of the segment behind.
+    double height, length;  // along the reference direction, and along the profile
+    bool isSmooth;          // the profile has no corner there
+    Sense next;             // of the next segment
   };
 
   ZEOQDPolyAdaptiveExtrusionProfile(const ZEOQDPolyEdgeChain& chain, const ZEOMathDirection& direction);
 
   const ZEOQDPolyEdgeChain& GetChain() const { return _Chain; }
-  // From 0, the first vertex, to the number of edges.
+  // Ranks are from 0, the first vertex, to the number of edges.
   const Place& GetPlace(int rank) const { return _Places[rank]; }
   int GetLast() const { return static_cast<int>(_Places.size()) - 1; }
-  // -1 for a vertex that is not on the profile.
+  // Returns -1 if the vertex isn't on the profile.
   int Locate(const ZEOVertex* vertex) const;
 
  private:
@@ -58,6 +59,6 @@ class ZEOQDPolyAdaptiveExtrusionProfile {
   std::vector<Place> _Places;
 };
 
-// Cuts a chain where vertices lie on it, which are replaced by those of the new chain. E_FAIL when one lies elsewhere.
+// Cuts a chain at these vertices, and replaces them by those of the new chain. Fails if one of them isn't on the chain.
 HRESULT ZEOQDPolyCutChain(const ZEOQDPolyExpertToolKit& kit, ZEOGeoPolyFactory& factory, ZEOQDPolyEdgeChain& chain,
                           ZEOListPtrZEOVertex& vertices, ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made);

@@ -84,14 +84,14 @@ bool Engine::IsStraight(const Chain& chain, const ZEOMathPoint& from, const ZEOM
   return true;
 }
 
-// The direction cannot be kept when the guide runs along it.
+// The direction can't be kept if the guide runs along it.
 HRESULT Engine::FindMove(const ZEOMathPoint from[2], const ZEOMathPoint to[2],
                          ZEOMathTransformation& transformation) const {
   const HRESULT code = _ToolKit.ComputeTransfoMatrix(from, to, transformation, &_Direction);
   return code < 0 ? _ToolKit.ComputeTransfoMatrix(from, to, transformation) : code;
 }
 
-// Between the ends of the chains, which it shares with them.
+// Builds the offset wire between the end vertices of the chains.
 HRESULT Engine::BuildOffsetWire() {
   if (!_Guide) {
     if (_ToolKit.BuildLinearBodyBetweenPolyVertices(_ChainEnds.data(), _OffsetWire) < 0) return E_FAIL;
@@ -127,7 +127,7 @@ HRESULT Engine::BuildOffsetWire() {
   return S_OK;
 }
 
-// New edges on the same curves, and on the same vertices but for the first one.
+// Makes new edges on the same curves, and on the same vertices except for the first one.
 Chain Engine::DuplicateChain(const Chain& chain, ZEOVertex& start, int journalInfo) {
   Chain copies;
   ZEOVertex* before = &start;
@@ -152,7 +152,8 @@ ZEOBody* Engine::MakeWire(const Chain& chain) { return _Working.Add(_ToolKit.Cre
 // ---------------------------------------------------------------------------------------------------------------------
 // The faces
 
-// The guide, or its copy, begins along a whole straight chain: between both would be a tail without width.
+// Returns whether the guide or its copy begins along a whole straight chain. A tail without width would lie between
+// them.
 bool Engine::AreChainsOnLegs() const {
   const double tolerance = _Tolerance.ResolutionForLengthTest();
   for (const int side : {0, 1}) {
@@ -175,8 +176,8 @@ bool Engine::AreChainsOnLegs() const {
   return false;
 }
 
-// A ribbon lies between straight chains. Beside a bent one all vertices of the guide go the same way, unless there are
-// no others than its ends, and all lies in a plane.
+// Between straight chains, the strip is a ribbon. Beside a bent one, all vertices of the guide follow the chains,
+// unless the guide has no vertices but its ends, and everything lies in one plane.
 HRESULT Engine::BuildStrip() {
   if (hasLegsAlongChains && AreChainsOnLegs()) return E_FAIL;
   const int count = _Input.GetNbEdges();
@@ -196,7 +197,7 @@ HRESULT Engine::BuildStrip() {
   return S_OK;
 }
 
-// Or a straight chain, which needs none.
+// Returns whether the chain lies in one plane with the guide and its copy, or is straight.
 bool Engine::IsBesidePlanarFace(int side) {
   if (_AreStraight[side]) return true;
   ZEOListPtrZEOCell edges = _Chains[side].cells;
@@ -211,7 +212,7 @@ bool Engine::IsBesidePlanarFace(int side) {
          isInPlane;
 }
 
-// By equal shares of both lengths, at every point of a chain.
+// Finds the moves of the guide at each point of a chain. Its ends are always at equal fractions of both lengths.
 HRESULT Engine::FindWay() {
   struct Line {
     ZEOListValZEOMathPoint points;
@@ -249,7 +250,7 @@ HRESULT Engine::FindWay() {
   return S_OK;
 }
 
-// The edge between two vertices of the guide and its copy, or at an end the chain.
+// Returns the edge between a vertex of the guide and its copy, or the chain at an end of the guide.
 Chain Engine::GetRung(int rank) {
   if (_HasRung[rank]) return _Rungs[rank];
   _HasRung[rank] = 1;
@@ -277,7 +278,7 @@ Chain Engine::GetRung(int rank) {
   return _Rungs[rank];
 }
 
-// Of a chain, from its end of the guide: all points at which it turns by more than the tolerance.
+// Returns the points at which a chain turns by more than the tolerance, starting at the guide.
 std::vector<ZEOMathPoint> Engine::GetCorners(int side, double tolerance) const {
   const Chain& chain = _Chains[side];
   std::vector<ZEOMathPoint> corners;
@@ -293,8 +294,8 @@ std::vector<ZEOMathPoint> Engine::GetCorners(int side, double tolerance) const {
   return corners;
 }
 
-// The ways are those of the chains, from corner to corner. A fine fillet hardly turns where it begins: only when the
-// chains differ may they lose such points.
+// The paths are those of the chains, from corner to corner. A fine fillet hardly turns where it begins, so such points
+// may only be left out if the chains differ otherwise.
 ZEOQDPolyMovedWire::Lines Engine::GetMovedLines() const {
   const double resolution = _Tolerance.ResolutionForLengthTest();
   ZEOQDPolyMovedWire::Lines lines;
@@ -312,14 +313,14 @@ ZEOQDPolyMovedWire::Lines Engine::GetMovedLines() const {
   return lines;
 }
 
-// Where the guide moves without turning, and legs of it run along the chains, the faces beside these meet there, or
-// fall apart. S_FALSE for other strips, unless the guide is to bend.
+// Builds a strip whose guide moves without rotation while its legs run along the chains, or whose guide has to bend.
+// The faces beside such legs meet there, or are separated. Returns S_FALSE for other strips.
 HRESULT Engine::BuildLegByLeg() {
   if (!_Guide || (!hasLegsAlongChains && !bendsGuide)) return S_FALSE;
   if (bendsGuide) {
     ZEOMathPoint ends[2];
     for (const int side : {0, 1}) _ChainEnds[side]->GetPoint(ends[side]);
-    // A copy that ends where it begins has no shape of its own.
+    // A copy whose ends coincide has no shape of its own.
     if (ends[0].DistanceTo(ends[1]) <= _Tolerance.ResolutionForLengthTest()) return E_FAIL;
   }
   _Input = Chain::FromWire(*_Guide, 1);
@@ -339,7 +340,7 @@ HRESULT Engine::BuildLegByLeg() {
   for (int leg = 0; leg < wire.GetNbLegs(); ++leg) {
     for (int step = 0; step < wire.GetNbSteps(); ++step) {
       if (!wire.HasFace(leg, step)) continue;
-      // Between the two sides that may be bent.
+      // The strip lies between the two sides that may be bent.
       const Chain &below = wire.GetCopy(leg, step), &up = wire.GetWay(leg + 1, step),
                   above = wire.GetCopy(leg, step + 1).GetReversed(), down = wire.GetWay(leg, step).GetReversed();
       const bool isLegBent = ZEOQDPolyGetPointsAlong(below.cells, below.orientations).Size() > 2;
@@ -357,7 +358,7 @@ HRESULT Engine::BuildLegByLeg() {
   return S_OK;
 }
 
-// It runs along the guide, its last copy, and the chains, but for what lies on no face.
+// The border runs along the guide, its last copy, and the chains. Edges without a face are left out.
 void Engine::FindBorder(ZEOQDPolyMovedWire& wire, const ZEOSetOfPtr& onFaces) {
   ZEOSetOfPtr told;
   const auto add = [&](Chain& border, const Chain& line, const ZEOListPtrZEOCell& sources, int info) {
@@ -419,7 +420,7 @@ HRESULT Engine::BuildRibbon() {
   }
   const ZEOBody* built = _Working.Add(ribbon.TakeResult());
   _IsOneRibbon = true;
-  // Where the guide stands still there is no edge.
+  // There is no edge where the guide doesn't move.
   for (const int rank : {0, count}) {
     ZEOEdge* edge = ribbon->GetRibbonBoundaryEdgeFromRefWireVertex(*_Input.GetVertex(rank));
     _HasRung[rank] = 1;
@@ -431,7 +432,7 @@ HRESULT Engine::BuildRibbon() {
   return S_OK;
 }
 
-// Legs of the wires that run along the chains there are not in the ribbon.
+// Removes legs at the ends of the wires that aren't in the ribbon, as they run along the chains.
 void Engine::DropLostEnds(const ZEOBody& ribbon) {
   for (Chain* chain : {&_Input, &_Offset}) {
     int first = 0, last = chain->GetNbEdges();
@@ -445,7 +446,7 @@ void Engine::DropLostEnds(const ZEOBody& ribbon) {
   }
 }
 
-// One face along the guide, up, back along its copy, and down.
+// Makes one face. Its border leads along the guide, up, back along the copy, and down.
 HRESULT Engine::Fill(int from, int to) {
   const Chain along = _Input.GetPart(from, to);
   if (!_Guide) _Lateral[1] = DuplicateChain(_Chains[1], *_GuideEnds[1], 0);
@@ -480,13 +481,13 @@ ZEOBody* Engine::FillPlane(const Chain& border) {
   return code == S_OK ? _Working.Add(fill.TakeResult()) : nullptr;
 }
 
-// The strip between one side of a border and the rest of it, which begins where the side ends. Null when it crosses
-// itself.
+// Makes the strip between one side of a border and the rest of it, which begins where that side ends. Returns null if
+// the strip crosses itself.
 ZEOBody* Engine::FillBetween(const Chain& side, const Chain& rest) {
   Chain border = side;
   border.Append(rest);
   std::vector<ZEOMathPoint> points;
-  std::vector<std::size_t> starts;  // Of the edges, in the points.
+  std::vector<std::size_t> starts;  // of the edges, as positions in `points`
   std::size_t endOfSide = 0;
   for (int k = 1; k <= border.GetNbEdges(); ++k) {
     const ZEOListValZEOMathPoint ofEdge = ZEOQDPolyGetPointsAlong({border.cells[k]}, {border.orientations[k]});
@@ -501,7 +502,7 @@ ZEOBody* Engine::FillBetween(const Chain& side, const Chain& rest) {
       ZEOQDPolyCreateRibbonMesh(first, second, ZEOQDPolyRibbonCut::SmallerArea, _Tolerance.ResolutionForLengthTest());
   if (!strip.mesh) return nullptr;
 
-  // The mesh has the points of the first line, and then the others from the last one on.
+  // The mesh has the points of the first line, followed by the others in reverse order.
   const auto getVertex = [&](std::size_t point) {
     point %= points.size();
     return static_cast<int>(point <= endOfSide ? point + 1 : endOfSide + 1 + points.size() - point);

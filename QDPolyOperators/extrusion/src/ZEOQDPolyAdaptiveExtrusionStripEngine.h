@@ -9,33 +9,34 @@
 #include "ZEOQDPolyMovedWire.h"
 #include "extrusion/ZEOQDPolyWireStripEngine.h"
 
-// Builds one strip of an adaptive extrusion. Two chains of edges leave the ends of its guide, a wire or a vertex, and a
-// copy of the guide is moved so that it ends where they do. Beside a straight chain the strip is a ribbon, beside a
-// bent one a planar face. Where there is none, all vertices of the guide follow the chains, with a face between each
-// two.
+// Builds one strip of an adaptive extrusion. Two chains of edges start at the ends of its guide, which is a wire or a
+// vertex, and a copy of the guide is moved so that it ends where they do. Between straight chains, the strip is a
+// ribbon. Beside a bent one, it is a planar face. If there is no such face, all vertices of the guide follow the
+// chains, with a face between each two.
 class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
  public:
-  // The direction is kept where the guide turns. Chains may be empty, but not both.
+  // `direction` is kept where the guide is rotated. One of the chains may be empty.
   ZEOQDPolyAdaptiveExtrusionStripEngine(ZEOGeoPolyFactory& factory, ZEOBody& guide,
                                         const std::array<ZEOQDPolyEdgeChain, 2>& chains,
                                         const ZEOMathDirection& direction, ZEOSoftwareConfiguration* configuration);
 
   HRESULT Run(ZEOKVXJournalList* journal) override;
 
-  // The strip's border along each chain, from the guide on.
+  // Returns the strip's border along a chain, starting at the guide.
   const ZEOQDPolyEdgeChain& GetLateralEdges(int side) const { return _Lateral[side]; }
-  // Ribbons check themselves.
+  // Returns whether the strip is a single ribbon. It has then been checked already.
   bool IsOneRibbon() const { return _IsOneRibbon; }
 
-  // What the journal names as the sources of the guide's edges, in their order, or of a vertex: empty for the guide's
-  // own cells. Those of the first guide in a row of strips go from strip to strip, so that nothing has a long history.
+  // The cells that the journal names as the sources of the guide's edges, in their order, or of a vertex. Empty if
+  // these are the guide's own cells. In a row of strips, those of the first guide are passed from strip to strip, which
+  // keeps the history short.
   ZEOListPtrZEOCell guideSources;
-  // Where a border is so bent that it encloses nothing in any plane, the face between its sides needn't be planar.
+  // If a border is so bent that it encloses nothing in any plane, the face between its sides doesn't have to be planar.
   bool allowsBentFaces = false;
-  // These two are for a strip that is the first and the last one. Legs of the guide run along the chains: it may fall
-  // into pieces there.
+  // The next two options are for a strip that is the first and the last one. Legs of the guide run along the chains, so
+  // the strip may have several pieces.
   bool hasLegsAlongChains = false;
-  // Each point of the guide moves between the chains by its share of the way; no copy is turned as a whole.
+  // Each point of the guide moves between the chains according to its position. No copy is rotated as a whole.
   bool bendsGuide = false;
 
  private:
@@ -68,13 +69,13 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   const ZEOMathDirection _Direction;
   ZEOKVXJournalList* _Journal = nullptr;
 
-  ZEOWire* _Guide = nullptr;  // Null for a vertex.
+  ZEOWire* _Guide = nullptr;  // null for a vertex
   std::array<ZEOVertex*, 2> _GuideEnds{}, _ChainEnds{};
   std::array<bool, 2> _AreStraight{};
-  Chain _Input, _Offset;                   // The edges of the strip on both wires.
-  std::vector<ZEOQDPolyEdgeChain> _Rungs;  // Across the strip, at each vertex of the guide.
+  Chain _Input, _Offset;                   // the edges of the strip on both wires
+  std::vector<ZEOQDPolyEdgeChain> _Rungs;  // across the strip, at each vertex of the guide
   std::vector<char> _HasRung;
-  std::vector<ZEOMathTransformation> _Way;  // Of the guide between the chains, where its vertices follow them.
+  std::vector<ZEOMathTransformation> _Way;  // moves of the guide between the chains, if its vertices follow them
   std::array<Chain, 2> _Lateral;
   ZEOQDPolyOrientedCells _Faces;
   bool _IsOneRibbon = false, _IsLegByLeg = false;

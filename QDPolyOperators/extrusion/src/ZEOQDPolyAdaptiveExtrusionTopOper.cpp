@@ -27,12 +27,12 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
 
   struct Options {
     ZEOMathDirection direction;
-    std::array<short, 2> orientations;  // Of the profiles.
+    std::array<short, 2> orientations;  // of the profiles
     bool isImplicit = false;
     std::array<bool, 2> extrapolates = {};
     bool keepsGuideInShape = false;
     int infoMode = 0;
-    // Vertices of both profiles that belong together, and the bodies that hold them.
+    // Vertices of both profiles that are coupled, and the bodies that contain them.
     bool isExplicit = false;
     std::array<ZEOBody*, 2> coupleBodies = {};
     std::array<ZEOListPtrZEOVertex, 2> couples;
@@ -61,11 +61,11 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
   const ZEOQDPolyEdgeChain& GetOppositeBoundary() const { return _Opposite; }
 
   Options options;
-  ZEOListPtrZEOIKVXObject recordedFurther;  // Of a record, for the couples.
+  ZEOListPtrZEOIKVXObject recordedFurther;  // from a record, for the couples
 
  private:
   using Coupling = ZEOQDPolyAdaptiveExtrusionCoupling;
-  // A strip that is to be built.
+  // A strip to build.
   struct Piece {
     Coupling::Chains chains;
     std::array<bool, 2> areExtensions;
@@ -74,7 +74,7 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
   enum class Way { Explicit, Implicit, Single };
   enum class Bend { Nothing, Faces, Guide };
   bool _HasLegsAlongProfiles = false;
-  // In this try.
+  // The state of the current attempt.
   Bend _Bend = Bend::Nothing;
   bool _IsOneRibbon = false;
 
@@ -90,7 +90,7 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _Guide;
   const std::array<ZEOBody*, 2> _Profiles;
   ZEOQDPolyEdgeChain _OnGuide, _Opposite;
-  ZEORef<ZEOError> _Error;  // Of the last try.
+  ZEORef<ZEOError> _Error;  // of the last attempt
 };
 
 using Ext = ZEOQDPolyAdaptiveExtrusionTopExt;
@@ -99,9 +99,9 @@ using Chain = ZEOQDPolyEdgeChain;
 // ---------------------------------------------------------------------------------------------------------------------
 // The run
 
-// What cannot be built with all couples, or crosses itself then, is tried with those that are found alone, and then as
-// one strip. Only when all that fails, faces beside bent profiles may be bent, and at last the guide, too: when it is
-// turned as a whole, its copy may cross the profiles.
+// If the extrusion can't be built with all couples, or crosses itself, it is built with implicit couples only, and then
+// as a single strip. If all this fails, faces beside bent profiles may be bent, and finally the guide, too: when it is
+// rotated as a whole, its copy may cross the profiles.
 int Ext::RunOperator() {
   Clear();
   if (!IsUsable(_Guide) || !IsUsable(*_Profiles[0]) || !IsUsable(*_Profiles[1])) {
@@ -135,7 +135,7 @@ int Ext::RunOperator() {
       ZEOBody* result = Extrude(*guide, chains, way, made);
       if (HasBeenInterrupted()) return E_FAIL;
       if (!result) continue;
-      // Of what was converted, the profiles' first vertices are left over: those of the guide take their place.
+      // Vertices of the guide have replaced the first vertices of converted profiles.
       for (const int side : {0, 1}) {
         ZEOVertex* first = chains[side].GetVertex(0);
         if (!_Profiles[side]->IsHolding(*first)) ReportDeletion(first);
@@ -156,7 +156,7 @@ int Ext::RunOperator() {
   return E_FAIL;
 }
 
-// Strips share vertices with all three bodies.
+// Strips share vertices with all three bodies, so these have to be in the same factory.
 bool Ext::IsUsable(const ZEOBody& body) const {
   const auto isUsable = [](const ZEODomain* domain) {
     const auto* wire = ZEOKVXCast<ZEOWire>(domain);
@@ -193,7 +193,7 @@ ZEOBody* Ext::Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, Z
   return result;
 }
 
-// The first check passes faces that lie on each other.
+// The first check accepts faces that lie on each other.
 bool Ext::IsSound(ZEOBody& result) {
   const bool mayLieOnItself = _Bend != Bend::Nothing || _HasLegsAlongProfiles;
   const bool isSound =
@@ -206,9 +206,9 @@ bool Ext::IsSound(ZEOBody& result) {
 
 HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalList* journal,
                         ZEOQDPolyWorkingObjects& made, std::vector<Piece>& pieces) const {
-  // Stretches between the couples that were given, each of which may be divided further.
+  // The parts between given couples. Each of them may be divided further.
   std::vector<Coupling::Chains> groups{chains};
-  std::array<bool, 2> extrapolates = options.extrapolates;  // At the end of the last one.
+  std::array<bool, 2> extrapolates = options.extrapolates;  // at the end of the last group
   if (way == Way::Explicit) {
     Coupling coupling(_ToolKit, _PolyFactory, options.direction, journal, made);
     if (coupling.CoupleExplicitly(chains, options.couples) < 0) return E_FAIL;
@@ -249,8 +249,8 @@ HRESULT Ext::PlanStrips(const Coupling::Chains& chains, Way way, ZEOKVXJournalLi
   return S_OK;
 }
 
-// Each strip begins at the wire on which the one before ended. Null unless they make one open shell; only a single
-// strip may have gaps.
+// Each strip begins at the wire on which the previous one ended. Returns null unless they form one open shell. Only a
+// single strip may have gaps.
 ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces, ZEOKVXJournalList* journal,
                           ZEOQDPolyWorkingObjects& made) {
   ZEOBody* guide = &firstGuide;
@@ -289,7 +289,7 @@ ZEOBody* Ext::BuildStrips(ZEOBody& firstGuide, const std::vector<Piece>& pieces,
     guide = made.Add(engine.TakeOffsetWire());
     guideSources = engine.guideSources;
   }
-  // Where profiles were extended, the border goes on along them.
+  // If profiles were extended, the border continues along them.
   Chain opposite = extensions[0];
   opposite.Append(_Opposite);
   opposite.Append(extensions[1].GetReversed());
@@ -436,7 +436,7 @@ void Oper::GetOutputBoundaryEdgesFromOffsetWireBody(ZEOListPtrZEOCell& edges, ZE
 
 namespace {
 
-// Polyhedral, or made of lines.
+// Returns whether the body is a single open wire that is polyhedral, or made of lines.
 bool IsOpenWire(ZEOSoftwareConfiguration* configuration, const ZEOBody* body) {
   const auto* wire = body && body->GetDomains().Size() == 1 ? ZEOKVXCast<ZEOWire>(body->GetDomains()[1]) : nullptr;
   if (!wire || wire->GetNbEdges() == 0 || wire->IsClosed()) return false;

@@ -22,7 +22,7 @@ ZEOQDPolyFacingWires::ZEOQDPolyFacingWires(const ZEOWire& reference, const ZEOWi
 
 namespace {
 
-// On which wires a cell lies: several for a vertex that they have in common. Wires count from 1.
+// The wires on which a cell lies. These are several for a common vertex. Wires are numbered from 1.
 class WiresAtCells {
  public:
   explicit WiresAtCells(const ZEOListPtrZEOWire& wires) : _Wires(1) {
@@ -71,7 +71,7 @@ HRESULT ZEOQDPolyFacingWires::Find(const ZEOBody& referenceBody, const ZEOBody& 
   std::vector<char> isTaken(wires[1].Size() + 1);
   for (int reference = 1; reference <= wires[0].Size(); ++reference) {
     const std::vector<const ZEOQDPolyCouple*>& onReference = couplesOn[reference];
-    // Couples of common vertices also lead to what faces other wires.
+    // Couples of common vertices may also lead to the counterparts of other wires.
     std::map<int, int> nbCouplesTo;
     for (const ZEOQDPolyCouple* couple : onReference) {
       for (const int target : targets.Get((*couple)[1]->GetCell())) ++nbCouplesTo[target];
@@ -119,7 +119,7 @@ HRESULT ZEOQDPolyFacingWires::SetInputCoupling(const ZEOQDPolyCouple& couple) {
   return S_OK;
 }
 
-// At a point of the polyline when one is near enough.
+// Uses a point of the polyline if one is near enough.
 bool ZEOQDPolyFacingWires::LocatePoint(int side, const ZEOQDPolyCellPoint& point, double& place) const {
   ZEOCrvParam param;
   const ZEOEdge* edge = point.GetEdgePointSupport(param);
@@ -153,7 +153,7 @@ bool ZEOQDPolyFacingWires::LocateCurve(int side, const ZEOQDPolySetOfEdgePoints&
   return true;
 }
 
-// To the ends of their edges, unless another curve lies between.
+// Extends coupled parts to the ends of their edges, unless there is another part in between.
 void ZEOQDPolyFacingWires::ExtendCurves(int side) {
   std::vector<Curve*> curves;
   for (auto& pair : _Curves) curves.push_back(&pair[side]);

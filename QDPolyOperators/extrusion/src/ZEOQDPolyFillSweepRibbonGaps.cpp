@@ -1,4 +1,4 @@
-// How the gaps between patches are found and filled.
+// Finds the gaps between patches, and fills them.
 
 #include <algorithm>
 #include <array>
@@ -23,7 +23,7 @@ using Ext = ZEOQDPolyFillSweepRibbonTopExt;
 using Chain = ZEOQDPolyEdgeChain;
 using Variables = ZEOQDPolyVariables;
 
-// Between each patch or profile and the next one along the guide.
+// Finds the gap between each patch or profile and the next one along the guide.
 HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
   std::vector<const Patch*> items;
   for (const auto* patches : {&_Patches, &_Profiles}) {
@@ -37,10 +37,10 @@ HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
   const std::size_t nbGaps = items.size() - (layout.IsClosed() ? 0 : 1);
   bool areInContact = false;
   for (std::size_t gap = 0; gap < nbGaps; ++gap) {
-    // Around a closed wire the gap before the first one comes first.
+    // On a closed wire, the gap before the first patch comes first.
     const std::size_t k = layout.IsClosed() ? (gap + items.size() - 1) % items.size() : gap;
     const Patch &before = *items[k], &behind = *items[(k + 1) % items.size()];
-    if (before.end.GetNbEdges() == 0) continue;  // A closed band.
+    if (before.end.GetNbEdges() == 0) continue;  // a closed band
     const double to = behind.from + (k + 1 == items.size() ? layout.GetLength() : 0);
     if (to < before.to - layout.GetResolution()) return E_FAIL;
     Patch fill;
@@ -55,7 +55,7 @@ HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
     if (transition == sweeps[fill.next - 1].previousTransition) fill.transition = transition;
     if (to - before.to <= layout.GetResolution()) {
       areInContact = true;
-      fill.from = fill.to = behind.from;  // It comes before that one, also where both overlap a little.
+      fill.from = fill.to = behind.from;  // so that it comes before that patch, even if both overlap a little
       fill.isEmpty = RunTogether(before.end, fill.end);
     }
     fills.push_back(fill);
@@ -66,21 +66,21 @@ HRESULT Ext::FindGaps(int wire, std::vector<Patch>& fills) const {
   return S_OK;
 }
 
-// Both begin at one place, and lie on each other as far as the shorter one reaches.
+// Returns whether both begin at the same point, and coincide up to the end of the shorter one.
 bool Ext::RunTogether(const Chain& first, const Chain& second) const {
   const double tolerance = _Tolerance.LargeResolutionForLengthTest();
   const ZEOListValZEOMathPoint lines[] = {ZEOQDPolyGetPointsAlong(first.cells, first.orientations),
                                           ZEOQDPolyGetPointsAlong(second.cells, second.orientations)};
   std::vector<double> places[2];
   for (const int side : {0, 1}) {
-    places[side] = {0, 0};  // Points are counted from 1.
+    places[side] = {0, 0};  // points are numbered from 1
     for (int k = 2; k <= lines[side].Size(); ++k) {
       places[side].push_back(places[side].back() + lines[side][k - 1].DistanceTo(lines[side][k]));
     }
   }
   for (const int side : {0, 1}) {
     const ZEOListValZEOMathPoint& other = lines[1 - side];
-    int bar = 2;  // Of the other one, at the same length.
+    int bar = 2;  // of the other line, at the same length
     for (int k = 1; k <= lines[side].Size() && places[side][k] <= places[1 - side].back() + tolerance; ++k) {
       while (bar < other.Size() && places[1 - side][bar] < places[side][k]) ++bar;
       if (ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(lines[side][k], other[bar - 1], other[bar], 0) >
@@ -92,7 +92,7 @@ bool Ext::RunTogether(const Chain& first, const Chain& second) const {
   return true;
 }
 
-// The guide goes on along the sides of the gap, as where walls stand on a step.
+// Returns whether the sides of the gap lie on one line with the guide, for example where walls stand on a step.
 bool Ext::IsOnOneLine(const Patch& fill) const {
   const double tolerance = _Tolerance.LargeResolutionForLengthTest();
   const Chain sides[] = {fill.start.GetReversed(), fill.end};
@@ -107,7 +107,7 @@ bool Ext::IsOnOneLine(const Patch& fill) const {
   });
 }
 
-// Its steps may fail, and others are tried then. They run without progress bar: what that throws must end the run.
+// Tries several methods, as each of them may fail.
 HRESULT Ext::FillGap(Patch& fill, Work& work) {
   fill.isEmpty = fill.isEmpty || IsOnOneLine(fill);
   if (fill.isEmpty) return S_OK;
@@ -128,11 +128,11 @@ HRESULT Ext::FillGap(Patch& fill, Work& work) {
   const auto fillBorder = [&](bool isFlat) {
     return FillByPlane(fill, isContact ? nullptr : guide, transition, isFlat, work) >= 0;
   };
-  // What fills a border that lies in no plane depends on how it is turned.
+  // If a border doesn't lie in a plane, its fill depends on its position in space, so this is the last attempt.
   return extrude(false) || fillBorder(true) || extrude(true) || fillBorder(false) ? S_OK : E_FAIL;
 }
 
-// New edges along the guide between both sides of the gap; a lone vertex where sweeps are in contact.
+// Makes new edges along the guide between both sides of the gap, or a single vertex if the sweeps are in contact.
 ZEOBody* Ext::CopyGuide(const Patch& fill, Work& work) {
   ZEOVertex* const ends[] = {fill.start.GetVertex(fill.start.GetNbEdges()), fill.end.GetVertex(0)};
   if (fill.from == fill.to) return work.made.Add(CreateBodyFromListOfCells({ends[0]}));
@@ -161,7 +161,8 @@ ZEOBody* Ext::CopyGuide(const Patch& fill, Work& work) {
 
 ZEOBody* Ext::MakeWire(const Chain& chain, Work& work) { return work.made.Add(CreateBodyFromListOfCells(chain)); }
 
-// The guide goes from one side of the gap to the other one. With a transition, past the vertices that belong together.
+// Extrudes the guide between both sides of the gap. If there is a transition, the guide reaches its coupled vertices at
+// the same time.
 HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* transition, bool bendsGuide, Work& work) {
   ZEOBody *start = MakeWire(fill.start.GetReversed(), work), *end = MakeWire(fill.end, work);
   if (!start || !end) return E_FAIL;
@@ -206,7 +207,7 @@ HRESULT Ext::FillByExtrusion(Patch& fill, ZEOBody& guide, const Transition* tran
   return S_OK;
 }
 
-// One face, with a straight edge opposite to the guide.
+// Makes one face, with a straight edge opposite to the guide.
 HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transition, bool mustBeFlat, Work& work) {
   Chain border;
   if (guide) border = Chain::FromWire(static_cast<const ZEOWire&>(*guide->GetDomains()[1]), 1);
@@ -216,7 +217,7 @@ HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transiti
   ZEOMathPoint places[2];
   for (const int k : {0, 1}) ends[k]->GetPoint(places[k]);
   fill.opposite = {};
-  if (places[0].DistanceTo(places[1]) > _Tolerance.GetResolution()) {  // The sides of a gable meet.
+  if (places[0].DistanceTo(places[1]) > _Tolerance.GetResolution()) {  // the sides of a gable meet
     ZEOEdge* edge = work.made.Add(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends));
     if (!edge) return E_FAIL;
     fill.opposite = {{edge}, {1}};
@@ -235,7 +236,7 @@ HRESULT Ext::FillByPlane(Patch& fill, ZEOBody* guide, const Transition* transiti
   return E_FAIL;
 }
 
-// The error shows the border of each such gap, and the plane, by bodies of its own.
+// The error shows the border of each such gap, and the plane, as separate bodies.
 void Ext::FailWithMisfits(const Work& work) {
   std::vector<ZEOQDPolyErrorLocation> locations;
   for (const auto& [border, plane] : work.misfits) {
@@ -249,7 +250,7 @@ void Ext::FailWithMisfits(const Work& work) {
                                        locations));
 }
 
-// What fills a gap comes from the guide there.
+// Reports that cells of a fill come from the guide.
 void Ext::ReportFill(const Chain& guide, const ZEOListPtrZEOCell& cells) {
   for (ZEOCell* cell : cells) ReportCreation(ZEOListPtrZEOGeometry(guide.cells), cell);
 }
@@ -284,7 +285,7 @@ ZEOBody* Ext::FillBorder(const Chain& border, ZEOBody* plane, Work& work) {
   if (plane) fill->SetInfinitePlanarBodySupport(plane);
   if (TrySubOperator(fill, work.fillStart, work.fillEnd) != S_OK) return nullptr;
   ZEOBody* result = work.made.Add(fill.TakeResult());
-  // Edges that had to change are copies.
+  // Edges that had to be changed are copies.
   for (ZEOCell* edge : border.cells) {
     for (ZEOGeometry* image : fill.GetJournal()->GetLasts(*edge)) {
       if (image != edge && ZEOKVXCast<ZEOEdge>(image)) ReportCreation({edge}, image);
@@ -293,8 +294,8 @@ ZEOBody* Ext::FillBorder(const Chain& border, ZEOBody* plane, Work& work) {
   return result;
 }
 
-// The guide moves along the direction, as far as the higher one of both sides reaches. Where a side leans away, a
-// planar face lies between it and the straight way.
+// Moves the guide along the direction, as far as the higher one of both sides. If a side leans, a planar face lies
+// between it and the straight edge.
 HRESULT Ext::FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& along, Work& work) {
   const Chain sides[] = {fill.start.GetReversed(), fill.end};
   ZEOVertex *feet[2], *tops[2], *targets[2];
@@ -322,7 +323,7 @@ HRESULT Ext::FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& a
   }
   ZEOQDPolyAdaptiveExtrusionStripEngine engine(_PolyFactory, guide, ways, along, GetSoftwareConfiguration());
   if (engine.Run(GetWorkingJournal()) < 0) return E_FAIL;
-  // The strip's sides come from these.
+  // The sides of the strip come from these edges.
   for (const int k : {0, 1}) ReportCreation(ZEOListPtrZEOGeometry(sides[k].cells), ways[k].cells[1]);
   const ZEOBody* strip = work.made.Add(engine.TakeStrip());
   work.made.Add(engine.TakeOffsetWire());

@@ -1,4 +1,4 @@
-// How shells become patches along the guide, and patches the result.
+// Makes patches from the shells, and the result from all patches.
 
 #include <algorithm>
 #include <tuple>
@@ -58,7 +58,7 @@ HRESULT Ext::CutSweep(int number, Work& work) {
   return S_OK;
 }
 
-// An exact one is made polyhedral.
+// Converts an exact profile to a polyhedral one.
 HRESULT Ext::AddProfile(int number, Work& work) {
   const Sweep& sweep = sweeps[number - 1];
   const ZEOGeometry* foot = sweep.onGuide[1];
@@ -83,7 +83,8 @@ HRESULT Ext::AddProfile(int number, Work& work) {
   return S_OK;
 }
 
-// One run of edges on each side, the guide's first. The border of a closed band has a whole wire on either side.
+// Finds one run of edges on each side, beginning with the guide's. The border of a closed band has a whole wire on
+// either side.
 HRESULT Ext::CutBorder(const ZEOWire& border, const Sweep& sweep, Patch& patch) const {
   const Chain edges = Chain::FromWire(border, 1);
   const int count = edges.GetNbEdges();
@@ -132,7 +133,8 @@ bool Ext::LocateVertex(const ZEOVertex& vertex, Work& work, int& wire, double& p
   return locate(*contact);
 }
 
-// Patches run along the guide. On a closed one the middle of the patch tells which way that is.
+// Patches have the direction of the guide. If the guide is closed, the middle of the patch shows which direction that
+// is.
 HRESULT Ext::Locate(Patch& patch, Work& work) {
   const int count = patch.guide.GetNbEdges();
   int wires[2];
@@ -166,7 +168,7 @@ HRESULT Ext::Locate(Patch& patch, Work& work) {
     std::swap(places[0], places[1]);
   }
   patch.from = places[0];
-  patch.to = places[1] > places[0] ? places[1] : places[1] + turn;  // At a vertex, exactly its place.
+  patch.to = places[1] > places[0] ? places[1] : places[1] + turn;  // at a vertex, exactly its place
   return S_OK;
 }
 
@@ -182,7 +184,7 @@ void Ext::Turn(Patch& patch) {
 // ---------------------------------------------------------------------------------------------------------------------
 // The result
 
-// All shells with the guide's side on their left.
+// Orients all shells so that they lie on the left of the guide.
 ZEOBody* Ext::JoinPatches(Work& work) {
   for (Patch& patch : _Patches) {
     if (!patch.shell) continue;

@@ -1,4 +1,4 @@
-// How fills go on up to a target.
+// Extends fills up to a target.
 
 #include <numbers>
 #include <optional>
@@ -14,14 +14,14 @@
 using Ext = ZEOQDPolyFillSweepRibbonTopExt;
 using Chain = ZEOQDPolyEdgeChain;
 
-// What leads on from the opposite border of the fills.
+// The extension of the fills, which begins at their opposite border.
 struct Ext::Extension {
-  int sense = 0;  // 1 along the direction, -1 against it.
+  int sense = 0;  // 1 along the direction, -1 against it
   Chain border;
   std::unordered_map<const ZEOCell*, int> orientations;  // of its edges
-  std::optional<ZEOMathPlane> plane;                     // Through it, across the direction.
+  std::optional<ZEOMathPlane> plane;                     // through the border, perpendicular to the direction
   double leastLength = 0;
-  std::unordered_map<const ZEOVertex*, double> lengths;  // Past the target.
+  std::unordered_map<const ZEOVertex*, double> lengths;  // enough to pass the target
 
   ZEOQDPolyOrientedCells faces;
   std::unordered_map<const ZEOCell*, Chain> replacements;  // for edges of the border
@@ -32,8 +32,8 @@ struct Ext::Extension {
   }
 };
 
-// Fills go on straight along the direction, until they are past the target. Where no strip leads there, they stay as
-// they are.
+// Extends fills straight along the direction, until they have passed the target. Fills stay as they are if no strip can
+// be built there.
 ZEOBody* Ext::ExtendToTarget(ZEOBody& result, int wire, Work& work) {
   Extension extension;
   FindBorderOfFills(wire, extension);
@@ -73,7 +73,7 @@ void Ext::FindBorderOfFills(int wire, Extension& extension) const {
   }
 }
 
-// No when the target lies nowhere on the way.
+// Returns false if the target can't be reached along the direction.
 bool Ext::FindLengths(const ZEOBody& wires, const ZEOBody& target, Extension& extension) const {
   ZEOMathPoint origin;
   extension.border.GetVertex(0)->GetPoint(origin);
@@ -139,7 +139,8 @@ void Ext::ExtendWire(const ZEOWire& part, const ZEOBody& result, Extension& exte
   extension.AddFaces(work.made.Add(engine.TakeStrip())->GetDomains(2), side * way);
 }
 
-// The strip's sides come from vertices that no item names yet: the edges that meet there speak for them.
+// The sides of the strip come from vertices that the journal doesn't mention yet. The edges that meet there are
+// reported as their sources.
 void Ext::ReportCorner(ZEOVertex& corner, const ZEOBody& result) {
   ZEOListPtrZEOGeometry edges;
   short dimension = 0;
@@ -147,7 +148,8 @@ void Ext::ReportCorner(ZEOVertex& corner, const ZEOBody& result) {
   if (dimension > 0) ReportCreation(edges, &corner);
 }
 
-// Orients edges that were moved along the direction like those from which they come. No when they are others.
+// Gives edges that were moved along the direction the orientations of the edges from which they come. Returns false if
+// they come from others.
 bool Ext::FollowStraight(const Chain& from, Chain& moved) const {
   if (moved.cells.Size() != from.cells.Size()) return false;
   const double tolerance = _Tolerance.LargeResolutionForLengthTest();
@@ -172,7 +174,8 @@ bool Ext::FollowStraight(const Chain& from, Chain& moved) const {
   return true;
 }
 
-// 1 when the fill lies on the side to which the direction points, -1 on the other one, 0 where its ends disagree.
+// Returns 1 if the fill lies on the side to which the direction points, -1 if it lies on the other one, and 0 if its
+// ends differ.
 int Ext::GetSense(const Patch& fill) const {
   int senses[2];
   const Chain sides[] = {fill.start.GetReversed(), fill.end};

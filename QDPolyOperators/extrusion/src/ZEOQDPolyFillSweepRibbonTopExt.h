@@ -11,11 +11,11 @@
 #include "ZEOQDPolyAdaptiveExtrusionProfile.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-// Cuts the shells into patches along the guide, fills the gaps between these, and joins all.
+// Divides the shells into patches along the guide, fills the gaps between them, and joins everything.
 class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyFillSweepRibbonTopExt, "PolyFillSweepRibbon")
 
-  // A shell to join, or a profile to which the fills beside it reach.
+  // A shell to join, or a profile on which the fills beside it end.
   struct Sweep {
     ZEOBody* body;
     ZEOListPtrZEOCell onGuide, opposite, removed;
@@ -23,30 +23,31 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
     int previousTransition = 0, nextTransition = 0;
   };
   struct Transition {
-    int previous, next;  // Sweeps.
+    int previous, next;  // sweeps
     ZEOBody *previousBody = nullptr, *nextBody = nullptr;
     ZEOListPtrZEOVertex previousVertices = {}, nextVertices = {};
     std::optional<ZEOMathDirection> direction = {};
     ZEOBody* shape = nullptr;
 
     bool HasCouples() const { return previousVertices.Size() > 0 && previousVertices.Size() == nextVertices.Size(); }
-    // The fill lies in the shape. Any other shape says nothing about the fill.
+    // Returns whether the fill lies on the shape. Other shapes have no effect on it.
     bool IsPlanar() const;
   };
 
-  // A piece of the result. Its border runs along the guide, up at the end, back on the opposite side, and down.
+  // A piece of the result. Its border leads along the guide, up at the end, back on the opposite side, and down.
   struct Patch {
-    int sweep = 0;                               // 0 for a fill.
-    int transition = 0, previous = 0, next = 0;  // Of a fill; the sweeps beside it.
+    int sweep = 0;                               // 0 for a fill
+    int transition = 0, previous = 0, next = 0;  // of a fill: its transition, and the sweeps beside it
     ZEODomain* shell = nullptr;
-    bool isTurned = false;  // The shell lies on the right of the guide.
+    bool isTurned = false;  // the shell lies on the right of the guide
     ZEOQDPolyEdgeChain guide = {}, end = {}, opposite = {}, start = {};
     int wire = 0;
-    double from = 0, to = 0;  // On the guide; the end may lie in the next turn.
-    bool isEmpty = false;     // A fill between sides that lie on each other, or on one line with the guide.
+    double from = 0, to = 0;  // places on the guide; the end may lie in the next turn
+    bool isEmpty = false;     // a fill whose sides coincide, or lie on one line with the guide
 
     ZEOBody* body = nullptr;
-    ZEOListPtrZEOCell faces = {};  // Of the result, and its edges on both sides.
+    // The faces of the result, and its edges on both sides.
+    ZEOListPtrZEOCell faces = {};
     ZEOQDPolyEdgeChain onGuide = {}, onOpposite = {};
   };
 
@@ -64,11 +65,11 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   using ZEOQDPolyOperTopExt::DumpOutputExt;
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
-  // These answer numbers, 0 for what is not valid, and after a run.
+  // These return a number, or 0 for invalid arguments and after a run.
   int AddSweep(const Sweep& sweep);
   int AddTransition(const Transition& transition);
   const std::vector<Patch>& GetPatches() const { return _Patches; }
-  // Along the guide.
+  // These return cells in the order along the guide.
   ZEOQDPolyEdgeChain GetBoundaryOnGuide() const;
   ZEOQDPolyEdgeChain GetOppositeBoundary() const;
   ZEOListPtrZEOCell GetFillFaces() const;
@@ -78,17 +79,17 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   std::vector<Transition> transitions;
   std::optional<ZEOMathDirection> direction;
   ZEOBody* target = nullptr;
-  ZEOListPtrZEOIKVXObject recordedBodies, recordedObjects, recordedTargets;  // Of a record.
+  ZEOListPtrZEOIKVXObject recordedBodies, recordedObjects, recordedTargets;  // from a record
 
  private:
   using Chain = ZEOQDPolyEdgeChain;
-  // What a run makes on its way.
+  // The intermediate objects of a run.
   struct Work {
     ZEOQDPolyWorkingObjects made;
     std::unique_ptr<ZEOQDPolyCellsUVPartition> contacts;
     ZEOBody* target = nullptr;          // as a polyhedral body
-    double fillStart = 0, fillEnd = 0;  // Of the progress, for the gap that is being filled.
-    // Gaps that the plane of their transition does not fill.
+    double fillStart = 0, fillEnd = 0;  // range of the progress for the current gap
+    // A gap that can't be filled on the plane of its transition.
     struct Misfit {
       Chain border;
       ZEOBody* plane;
@@ -137,9 +138,9 @@ class ZEOQDPolyFillSweepRibbonTopExt : public ZEOQDPolyOperTopExt {
   bool IsAlongDirection(const ZEOEdge& edge) const;
 
   ZEOBody& _Guide;
-  int _TransitionLevel = 0;  // Of the configuration, 3 at most.
+  int _TransitionLevel = 0;  // from the configuration, 3 at most
   bool _HasRun = false;
-  std::deque<ZEOQDPolyWireLayout> _Layouts;  // Of its wires.
+  std::deque<ZEOQDPolyWireLayout> _Layouts;  // of the guide's wires
   std::vector<const ZEOWire*> _Wires;
   std::vector<Patch> _Patches, _Profiles;
 };

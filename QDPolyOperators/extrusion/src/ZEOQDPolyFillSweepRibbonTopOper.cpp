@@ -72,7 +72,7 @@ int Ext::RunOperator() {
   return S_OK;
 }
 
-// The ends of profiles, where other vertices took their place, and the free edges of faces that were left out.
+// Reports the ends of profiles that other vertices have replaced, and the free edges of faces that were left out.
 void Ext::ReportLostBorders(const ZEOBody& result) {
   if (!GetWorkingJournal()) return;
   const auto reportIfLost = [&](ZEOCell* cell) {
@@ -99,7 +99,7 @@ void Ext::Clear() {
   _Profiles.clear();
 }
 
-// Older configurations know fewer ways to fill a gap, see FillGap.
+// Older configurations have fewer methods to fill a gap. See FillGap.
 void Ext::ManageVersioning() {
   ZEOQDPolyOperTopExt::ManageVersioning();
   _TransitionLevel = 0;
@@ -194,12 +194,13 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
   if (target) AddInputBody(target, ZEOFurtherInput);
 }
 
-// What belongs to the sweeps and to the transitions stands in the recorded inputs, in their order.
+// Numbers of the recorded inputs that belong to the sweeps and to the transitions, in the same order.
 struct Ext::RecordedNumbers {
-  ZEORawCollint sweeps;       // Of each: cells on the guide, opposite ones, and faces that are left out.
-  ZEORawCollint transitions;  // Of each: both sweeps, vertices of both, whose complement tells that there is a body
-                              // too, and 1 for a shape.
-  ZEORawCollint directions;   // Of each transition: the rank of its direction, or 0.
+  ZEORawCollint sweeps;  // for each: cells on the guide, opposite cells, faces that are left out
+  // For each: both sweeps, the number of vertices on both, and 1 for a shape. The number is complemented if there also
+  // is a body with these vertices.
+  ZEORawCollint transitions;
+  ZEORawCollint directions;  // for each transition: the rank of its direction, or 0
 };
 
 void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
@@ -241,13 +242,13 @@ void Ext::CountInputs(RecordedNumbers& numbers, ZEOListValZEOMathDirection& dire
 
 namespace {
 
-// Recorded objects of one kind, to be taken in their order.
+// Recorded objects of one kind, which are taken in their order.
 template <class T>
 struct Supply {
   ZEOColl<T*> objects;
   int nbTaken = 0;
 
-  // No when there are not so many.
+  // Returns false if there aren't enough objects.
   bool Take(int count, ZEOColl<T*>& taken) {
     if (count < 0 || count > objects.Size() - nbTaken) return false;
     for (; count > 0; --count) taken.Append(objects[++nbTaken]);
@@ -263,7 +264,7 @@ struct Supply {
 
 }  // namespace
 
-// No when there are other objects than the numbers tell.
+// Returns false if the objects don't match the numbers.
 bool Ext::AddRecordedInputs(const RecordedNumbers& numbers, bool hasRemovedFaces,
                             const ZEOListValZEOMathDirection& directions) {
   const int nbLists = hasRemovedFaces ? 3 : 2;
@@ -286,7 +287,7 @@ bool Ext::AddRecordedInputs(const RecordedNumbers& numbers, bool hasRemovedFaces
       vertices.objects.Append(vertex);
     }
   }
-  ZEOBody* guide = nullptr;  // The operator has it already.
+  ZEOBody* guide = nullptr;  // the operator already has it
   if (!bodies.Take(true, guide)) return false;
   for (int k = 0; k < recordedBodies.Size(); ++k) {
     const int* const sizes = numbers.sweeps.Data() + k * nbLists;
@@ -394,7 +395,7 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
       << "\n\n   -  Nb Ouput patches = " << nbPatches << "\n\n   -  Nb Ouput Sweep patches = " << nbSweeps
       << "\n\n   -  Nb Ouput Fill patches = " << nbPatches - nbSweeps << "\n\n";
   int rank = 0;
-  for (const Patch& patch : _Patches) {  // The fills stand last.
+  for (const Patch& patch : _Patches) {  // the fills come last
     out << "   - Output Patch number " << ++rank;
     if (isSweep(patch)) {
       out << "   - SWEEP PATCH coming from input body number " << patch.sweep << "\n";

@@ -37,7 +37,7 @@ class ZEOQDPolyFillWireTopExt : public ZEOQDPolyOperTopExt {
     std::optional<ZEOMathPlane> plane;
     bool keepsEdges = false;
     std::optional<double> maxDistance;
-    int nbOuterBodies = -1;  // -1 in records of before version 4: all
+    int nbOuterBodies = -1;  // -1 for all, in records before version 4
     int nbInnerBodies = 0;
 
     void DescribeRecord(ZEOQDPolyRecord& record);
@@ -57,12 +57,12 @@ class ZEOQDPolyFillWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* planarBody = nullptr;
 
  private:
-  // A body of closed wires alone.
+  // A body that only consists of closed wires.
   struct Wires {
     ZEOBody* body = nullptr;
     ZEOListPtrZEOWire list;
   };
-  // With a surface or a planar body when the result is to lie on it. A bent sheet stands for the plane.
+  // A surface or a planar body is set if the result has to lie on it. A bent sheet replaces the plane.
   struct Plane {
     ZEOMathPlane plane;
     ZEOPlane* surface = nullptr;
@@ -114,7 +114,7 @@ int Ext::RunOperator() {
   for (const Plane& plane : planes) {
     if (!result) result = FillInPlane(*body, *wires[1], plane, &plane == &planes.back(), working);
   }
-  if (planes.empty()) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", body->GetCells(1));  // It encloses nothing.
+  if (planes.empty()) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", body->GetCells(1));  // it encloses nothing
   if (outer.list.Size() > 1) Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243");
   SetResult(working.Release(result));
   return result ? S_OK : E_FAIL;
@@ -123,7 +123,7 @@ int Ext::RunOperator() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The wires
 
-// Null on failure, and without bodies.
+// The result is empty on failure, and if there are no bodies.
 Ext::Wires Ext::PrepareWires(const ZEOListPtrZEOBody& bodies, double start, double end,
                              ZEOQDPolyWorkingObjects& working) {
   Wires wires;
@@ -142,7 +142,7 @@ Ext::Wires Ext::PrepareWires(const ZEOListPtrZEOBody& bodies, double start, doub
   return wires;
 }
 
-// Several open wires may close each other, and one whose ends lie together closes by itself.
+// Returns whether ends can be joined: those of several open wires, or both ends of one wire if they coincide.
 bool Ext::HasEndsToJoin(const ZEOBody& body) const {
   int nbOpen = 0;
   for (ZEODomain* domain : body.GetDomains(1)) {
@@ -174,7 +174,7 @@ ZEOBody* Ext::JoinBodies(const ZEOListPtrZEOBody& bodies, double start, double e
   return working.Add(join.TakeResult());
 }
 
-// The bodies stay as they are, so the edges in between come from theirs.
+// The bodies don't change, so joined edges are reported as new ones that come from theirs.
 void Ext::ReportJoinedEdges(const ZEOBody& joined, const ZEOKVXJournalList& joining, ZEOKVXJournalList& journal) {
   for (ZEOCell* edge : joined.GetCells(1)) {
     const ZEOListPtrZEOGeometry sources = joining.GetFirsts(*edge);
@@ -186,7 +186,7 @@ void Ext::ReportJoinedEdges(const ZEOBody& joined, const ZEOKVXJournalList& join
   }
 }
 
-// The body itself when there is nothing to close.
+// Returns the body itself if there is nothing to close.
 ZEOBody* Ext::CloseWires(ZEOBody& body, ZEOQDPolyWorkingObjects& working) {
   ZEOQDPolyOrientedCells edges;
   ZEOListPtrZEODomain closedWires;
@@ -251,12 +251,12 @@ std::vector<Ext::Plane> Ext::FindPlanes(const ZEOListPtrZEOWire& wires, ZEOQDPol
   return planes;
 }
 
-// With a surface, which goes unless the result lies on it.
+// Also makes a surface, which is deleted unless the result lies on it.
 Ext::Plane Ext::MakePlane(const ZEOMathPlane& plane, ZEOQDPolyWorkingObjects& working) {
   return {plane, working.Add(_PolyFactory.CreatePlane(plane))};
 }
 
-// The one that the first wire bounds, if all others lie on it.
+// Returns the sheet that the first wire bounds if all others lie on it.
 std::optional<ZEOQDPolyBentSheet> Ext::FindBentSheet(const ZEOListPtrZEOWire& wires) const {
   const ZEOListValZEOMathPoint border = GetPoints(*wires[1]);
   const auto sheet = ZEOQDPolyBentSheet::FindInside({border.begin(), border.end()}, _Tolerance.GetResolution());
@@ -272,8 +272,8 @@ std::optional<ZEOQDPolyBentSheet> Ext::FindBentSheet(const ZEOListPtrZEOWire& wi
   return sheet;
 }
 
-// Along the principal axes of the wire's vertices and the middles of its edges. Each counts as often as the length
-// around it asks for.
+// Returns a box along the principal axes of the wire's vertices and the middles of its edges. They are weighted by the
+// length around them.
 ZEOMathOBB Ext::GetWeightedBox(const ZEOWire& wire) {
   const int nbEdges = wire.GetNbEdges();
   std::vector<double> lengths;
@@ -310,14 +310,14 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
   if (options.keepsEdges) fill->EnableKeepEdges();
   if (plane.sheet) ZEOQDPolyCutSheet(*fill.operator->(), *plane.sheet);
   if ((isLast ? RunSubOperator(fill, 30.0, 90.0) : TrySubOperator(fill, 30.0, 90.0)) != S_OK) {
-    // Who wants the wire's own edges has no use for parts of them.
+    // Callers that keep the edges of a single wire can't use parts of them.
     const bool mayDivide = !plane.sheet && (wires.GetNbDomains() > 1 || !options.keepsEdges) && !HasBeenInterrupted();
     return mayDivide ? FillBetweenTouchingWires(wires, outerWire, plane, working) : nullptr;
   }
   ZEOFace *left = nullptr, *right = nullptr;
   fill->RetrieveFinalFacesFromInputWire(outerWire, left, right);
   if (!left == !right) return nullptr;
-  // A hole has no face inside; what lies beside the outer wire has one.
+  // A hole has no face inside. A wire beside the outer one has a face there.
   for (ZEODomain* domain : wires.GetDomains(1)) {
     auto& wire = static_cast<ZEOWire&>(*domain);
     if (&wire == &outerWire) continue;
@@ -331,12 +331,12 @@ ZEOBody* Ext::FillInPlane(ZEOBody& wires, ZEOWire& outerWire, const Plane& plane
   return working.Add(left ? fill.TakeResult() : _ToolKit.CreateShellBodyWithReverseOrientation(*fill.GetResult()));
 }
 
-// Wires that meet themselves or each other elsewhere than in common vertices have to be divided there. What lies in an
-// odd number of them is filled then, which is right as long as all holes lie inside the outer wire and apart from each
+// Wires that meet themselves or each other except in common vertices have to be divided there. Whatever lies inside an
+// odd number of wires is then filled. This is right as long as all holes lie inside the outer wire, and apart from each
 // other.
 ZEOBody* Ext::FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire, const Plane& plane,
                                        ZEOQDPolyWorkingObjects& working) {
-  // A plane that nothing else uses has gone with the failure before.
+  // The previous failure has deleted the plane if nothing else uses it.
   const bool isThere = plane.surface && !plane.surface->IsRemoved();
   ZEOPlane* surface = isThere ? plane.surface : working.Add(_PolyFactory.CreatePlane(plane.plane));
   ZEOQDPolySubOperator fill(MakeChildTopData(), [&](ZEOTopData* topData) {
@@ -354,7 +354,7 @@ ZEOBody* Ext::FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire,
     double length = 0.0;
     for (const ZEOCell* edge : wire->GetCells(1)) length += static_cast<const ZEOEdge*>(edge)->GetLength();
     const double ofWire = std::abs(GetArea(static_cast<const ZEOWire&>(*wire), plane));
-    if (ofWire <= _Tolerance.GetResolution() * length) return nullptr;  // It bounds nothing.
+    if (ofWire <= _Tolerance.GetResolution() * length) return nullptr;  // it bounds nothing
     area -= ofWire;
     tolerance += _Tolerance.GetResolution() * length;
   }
@@ -368,14 +368,14 @@ ZEOBody* Ext::FillBetweenTouchingWires(ZEOBody& wires, const ZEOWire& outerWire,
                                      : _ToolKit.CreateShellBodyWithReverseOrientation(*fill.GetResult()));
 }
 
-// As the wire runs, from the first one back to it.
+// Returns the points in the order of the wire. The last one is the first one again.
 ZEOListValZEOMathPoint Ext::GetPoints(const ZEOWire& wire) {
   ZEOQDPolyOrientedCells edges;
   edges.Append(wire);
   return ZEOQDPolyGetPointsAlong(edges.cells, edges.orientations);
 }
 
-// Above 0 when the wire turns to the left, seen from the tip of the normal.
+// Returns a positive area if the wire turns to the left, seen from the tip of the normal.
 double Ext::GetArea(const ZEOWire& wire, const Plane& plane) {
   const auto getPlace = [&](const ZEOMathPoint& point) {
     return plane.sheet ? plane.sheet->GetPlace(point) : plane.plane.Project(point);
@@ -468,7 +468,8 @@ ZEOQDPolyFillWireTopOper* ZEOCreatePolyFillWireTopOper(ZEOGeoFactory* factory, Z
   return ZEOCreatePolyFillWireTopOper(factory, topData, ZEOListPtrZEOBody{outerWireBody});
 }
 
-// The bodies stand in one list: the outer ones, the inner ones, and in the list of read inputs the planar one.
+// The bodies are in one list: first the outer ones, then the inner ones, and in the list of read inputs also the planar
+// one.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyFillWire(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
   Ext::Options options;

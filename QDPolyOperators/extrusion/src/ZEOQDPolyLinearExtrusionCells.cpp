@@ -1,4 +1,4 @@
-// How the linear extrusion makes its cells.
+// Makes the cells of the linear extrusion.
 
 #include <algorithm>
 #include <cmath>
@@ -22,16 +22,16 @@
 
 using Ext = ZEOQDPolyLinearExtrusionTopExt;
 
-// The mesh of a side face: a strip of two triangles for each bar of the edge's polyline. Its normal is that of the
-// edge, as it runs in its domain, against the way from copy 0 to copy 1.
+// The mesh of a side face, with two triangles for each bar of the edge's polyline. Its normal is the cross product of
+// two directions: that of the edge in its domain, and that from copy 0 to copy 1.
 struct Ext::SideMesh {
-  bool isReversed;                                        // The curve runs against the edge in its domain.
-  ZEORef<ZEOPolyCompactMeshConst> mesh;                   //
+  bool isReversed;  // the curve runs against the edge in its domain
+  ZEORef<ZEOPolyCompactMeshConst> mesh;
   std::array<ZEORef<ZEOPolySurfaceVertexLine>, 2> rows;   // along the curve, in copy 0 and copy 1
   std::array<ZEORef<ZEOPolySurfaceVertexLine>, 2> sides;  // up at the first and at the last vertex in the domain
   std::array<ZEOMathVector, 2> leaving;                   // directions of the edge away from these vertices
   ZEOMathPoint start;                                     // of the curve
-  ZEOMathDirection normal;                                // there
+  ZEOMathDirection normal;                                // at this point
 };
 
 template <class T>
@@ -135,8 +135,8 @@ HRESULT Ext::ExtrudeShell(ZEOShell& shell, ZEOBody& result) {
   return status >= 0 && skin->IsClosed() ? S_OK : E_FAIL;
 }
 
-// Both copies bound the volume: the one in front of which it lies as the shell, the other one turned round. The
-// orientation is that of the side faces: all faces must look to the same side.
+// Both copies bound the volume: one with the orientation of the shell, the other one with the opposite orientation.
+// `orientation` is that of the side faces. Fails unless all faces point to the same side.
 HRESULT Ext::AddTranslatedFacesInVolumicShell(const ZEOShell& shell, ZEOShell& volumicShell, short& orientation) {
   const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyLinearExtrusionTopExt::AddTranslatedFacesInVolumicShell");
   const double epsilon = _Tolerance.LargeEpsgForRelativeTest();
@@ -242,13 +242,13 @@ ZEOFace* Ext::ExtrudeOrientedEdge(ZEOEdge& edge, short orientation, bool isBorde
   return face;
 }
 
-// Where the sweep of a bar faces.
+// Returns a normal of the face that a bar makes.
 ZEOMathVector Ext::GetWayAcross(const ZEOListValZEOMathPoint& points, int bar, const SideMesh& side) const {
   const double sense = side.isReversed ? -1 : 1;
   return sense * ZEOMathDirection(points[bar + 1] - points[bar]) ^ _BottomToTopVector;
 }
 
-// A bar needs a width across the direction, and must not turn back over the one before.
+// Fails if a bar has no width perpendicular to the direction, or turns back over the previous one.
 HRESULT Ext::CheckBars(ZEOEdge& edge, const ZEOListValZEOMathPoint& points, const SideMesh& side) {
   const double height = _WorkingOffsets[1] - _WorkingOffsets[0];
   const double epsilon = _Tolerance.EpsgForRelativeTest(), minWidth = _Tolerance.LargeEpsgForLengthTest();
@@ -294,8 +294,8 @@ HRESULT Ext::FillSideMesh(ZEOEdge& edge, const ZEOGeoPolyCurve& curve, SideMesh&
     ZEOMathVector derivative;
     curve.EvalFirstDerivative(params[rank], derivative);
     ZEOMathVector normal = (side.isReversed ? -1.0 : 1.0) * derivative ^ _BottomToTopVector;
-    // At a cusp of a space curve the mean of both bars may run along the direction; and a tangent that came with the
-    // curve may lead away from a short bar at its end.
+    // At a cusp of a space curve, the mean of both bars may be parallel to the direction. A tangent that is stored with
+    // the curve may point away from a short bar at its end.
     const ZEOMathVector across = GetWayAcross(points, std::min(rank, count - 1), side);
     if (normal.SquareNorm() <= _Tolerance.EpsgForRelativeTest() || normal * across <= 0) normal = across;
     if (!_Options.plane) normal = ZEOMathDirection(normal);
@@ -321,7 +321,8 @@ HRESULT Ext::FillSideMesh(ZEOEdge& edge, const ZEOGeoPolyCurve& curve, SideMesh&
   return S_OK;
 }
 
-// The sides of a domain in one plane with the direction share its surface, unless they face the other way.
+// The side faces of a domain that lies in one plane with the direction share this surface, unless they face the other
+// side.
 ZEOSurface* Ext::GetPlaneOfSide(const SideMesh& side) {
   if (_IsCoplanarDomain && _ZEOPlaneDirAndTopo) {
     const double product = side.normal * _ZEOPlaneDirAndTopo->GetPlane().GetNormal();
@@ -335,7 +336,7 @@ ZEOSurface* Ext::GetPlaneOfSide(const SideMesh& side) {
   return plane;
 }
 
-// For an edge that stands for an arc across the direction; null for any other.
+// Returns null unless the edge represents an arc perpendicular to the direction.
 ZEOSurface* Ext::CreateCylinderOfSide(ZEOEdge& edge, const SideMesh& side, short& orientation) {
   const ZEORef recognition(ZEOPQDCreateEdgeToCanonic(&_PolyFactory, GetSoftwareConfiguration(), &edge, 1));
   recognition->AskForCircle();
@@ -350,7 +351,7 @@ ZEOSurface* Ext::CreateCylinderOfSide(ZEOEdge& edge, const SideMesh& side, short
   QDPOLYTRA("Perpendicular circle extrusion detected, --must-- --create-- --cylinder--\n");
   ZEOMathAxis axis;
   axis.Set(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal());
-  // Heights count along the normal of the arc's plane.
+  // Heights are measured along the normal of the arc's plane.
   const double turn = sense > 0 ? 1 : -1;
   const auto [low, high] = std::minmax({turn * _WorkingOffsets[0], turn * _WorkingOffsets[1]});
   ZEOSurface* cylinder = _Made.Add(_PolyFactory.CreateCylinder(axis, radius, low, high, startAngle, endAngle));
@@ -418,7 +419,7 @@ bool Ext::HasOverlappingVolumes(ZEOBody& result) const {
   return result.GetDomains(3).Size() > 1 && !_ToolKit.IsZEOBodyReady(result);
 }
 
-// Planar sides that leave the connecting edge in the same direction.
+// Returns whether planar sides leave the connecting edge in the same direction.
 bool Ext::HasOverlappingSides(const VtxInfo& info) {
   QDPOLYTRA("CheckResultForSelfIntersections NbSharedFaces %d\n", static_cast<int>(info.sides.size()));
   const auto isPlanar = [](const Side& side) {

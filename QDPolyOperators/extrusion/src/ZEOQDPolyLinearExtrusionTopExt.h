@@ -12,11 +12,11 @@
 
 class ZEOCloneManager;
 
-// Makes two moved copies of the body, and joins them by an edge at each vertex and a face at each edge: of the wires,
-// or of the free border of shells.
+// Makes two moved copies of the body. Joins them by an edge at each vertex, and by a face at each edge of the wires, or
+// of the free border of shells.
 //
-// Copy 0 lies at the first offset, copy 1 at the second one. An extrusion up to other bodies chooses the offsets itself
-// and cuts what ExtrudeBody made; the records tell which cells lie on which side.
+// Copy 0 lies at the first offset, copy 1 at the second one. An extrusion up to other bodies chooses the offsets
+// itself, and cuts the result of ExtrudeBody. The lists of infos show which cells lie on which side.
 class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyLinearExtrusionTopExt, "PolyLinearExtrusion")
 
@@ -32,15 +32,15 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
 
-  // The bodies that limit the extrusion on the side of each copy, or null.
+  // Returns the bodies that limit the extrusion on the side of each copy, or null.
   virtual std::array<ZEOBody*, 2> GetTargetBodies() const { return {}; }
-  // From a record: which of them there are. No when there are others.
+  // Sets on which sides a record has such bodies. Returns false if the bodies don't match.
   virtual bool SetTargetSides(const std::array<bool, 2>& hasTarget) { return !hasTarget[0] && !hasTarget[1]; }
 
  protected:
   ~ZEOQDPolyLinearExtrusionTopExt() override;
 
-  // A face beside a vertex, and the direction in which the edge under it leaves the vertex.
+  // A face beside a vertex, and the direction in which the extruded edge leaves the vertex.
   struct Side {
     ZEOFace* face;
     ZEOMathDirection leaving;
@@ -49,11 +49,11 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
     ZEOVertex* vertex;
     std::array<ZEOVertex*, 2> images;
     ZEOEdge* connectingEdge;  // from image 0 to image 1
-    int nbEdges = 0;          // that end here, of those that were extruded
+    int nbEdges = 0;          // number of extruded edges that end here
     std::vector<Side> sides = {};
   };
   struct EdgeInfo {
-    bool isBorder;  // of a shell; else it is the edge of a wire
+    bool isBorder;  // of a shell; otherwise an edge of a wire
     ZEOEdge* edge;
     std::array<ZEOEdge*, 2> images;
     ZEOFace* face;
@@ -63,12 +63,13 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
     std::array<ZEOFace*, 2> images;
   };
   struct InnerInfo {
-    ZEOCell* cell;  // A vertex or an edge inside a face.
+    ZEOCell* cell;  // a vertex or an edge inside a face
     std::array<ZEOCell*, 2> images;
   };
 
   const ZEOMathDirection& GetDirection() const { return _Options.direction; }
-  // From _WorkingOffsets[0] to _WorkingOffsets[1]. The result belongs to the caller; null and a pending error without.
+  // Extrudes from `_WorkingOffsets[0]` to `_WorkingOffsets[1]`. The result belongs to the caller. On failure, returns
+  // null and sets a pending error.
   ZEOBody* ExtrudeBody(ZEOBody& body);
   virtual bool IsResultSelfIntersecting(ZEOBody& body, ZEOBody& result);
 
@@ -81,7 +82,7 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
 
  private:
   struct Options {
-    std::optional<ZEOMathPlane> plane;  // in which the body lies; the direction is its normal then
+    std::optional<ZEOMathPlane> plane;  // in which the body lies; its normal is then the direction
     ZEOMathDirection direction;
     std::array<double, 2> offsets;
   };
@@ -92,7 +93,7 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   void AddAnomaly(int description, ZEOTopology* offender);
   void ReportJournal();
 
-  // The steps of the construction. Each goes on after a failure, so that all anomalies are found.
+  // The steps of the construction. They continue after failures, so that all anomalies are found.
   ZEOBody* ComputeExtrusion(ZEOBody& body);
   HRESULT BuildTranslatedCopies(ZEOBody& body);
   HRESULT ExtrudeVertexDomain(const ZEODomain& domain, ZEOBody& result);
@@ -100,10 +101,10 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   HRESULT ExtrudeShell(ZEOShell& shell, ZEOBody& result);
   HRESULT AddTranslatedFacesInVolumicShell(const ZEOShell& shell, ZEOShell& volumicShell, short& orientation);
 
-  // Its position in _VtxInfos; -1 when the vertex has no images.
+  // Returns the position in `_VtxInfos`, or -1 if the vertex has no images.
   int GetVtxInfo(ZEOVertex* vertex);
   ZEOEdge* BuildConnectingEdge(const std::array<ZEOVertex*, 2>& images);
-  // A face over the edge, from the vertex that comes first in the domain to the other one. Null on failure.
+  // Makes a face from the edge, starting at the vertex that comes first in the domain. Returns null on failure.
   ZEOFace* ExtrudeOrientedEdge(ZEOEdge& edge, short orientation, bool isBorder);
   struct SideMesh;
   ZEOMathVector GetWayAcross(const ZEOListValZEOMathPoint& points, int bar, const SideMesh& side) const;
@@ -112,10 +113,10 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   ZEOSurface* GetPlaneOfSide(const SideMesh& side);
   ZEOSurface* CreateCylinderOfSide(ZEOEdge& edge, const SideMesh& side, short& orientation);
 
-  // Do the topology and the direction lie in one plane? Or is it a body on a line?
+  // Returns whether the topology and the direction lie in one plane, or the body lies on a line.
   bool CheckCoplanarDirAndTopo(const ZEOTopology& topology);
   bool HasOverlappingSides(const VtxInfo& info);
-  // Of shells whose sides lie on each other, so that nothing crosses.
+  // Returns whether volumes overlap without crossing, as their sides coincide.
   bool HasOverlappingVolumes(ZEOBody& result) const;
 
   template <class T>
@@ -124,14 +125,14 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
   Options _Options;
   ZEOListPtrZEOQDPolyAnomaly _Anomalies;
 
-  // Of the run.
+  // The state of the run.
   std::array<ZEOMathVector, 2> _TranslationVectors;
   ZEOMathVector _BottomToTopVector;  // the direction, from copy 0 to copy 1
-  short _OffsetOrientation = 0;      // the sign of that
+  short _OffsetOrientation = 0;      // 1 along the extrusion direction, otherwise -1
   std::array<std::unique_ptr<ZEOCloneManager>, 2> _CopyOperators;
   ZEOMapOfPtrToInt _VtxInfoOf;  // from 1
   bool _IsCoplanarBody = false;
   bool _IsCoplanarDomain = false;
   ZEOPlane* _ZEOPlaneDirAndTopo = nullptr;  // shared by the side faces of a wire in one plane with the direction
-  ZEOQDPolyWorkingObjects _Made;            // What is not in the result goes at the end of the run.
+  ZEOQDPolyWorkingObjects _Made;            // deletes what isn't in the result at the end of the run
 };

@@ -85,7 +85,7 @@ ZEOBody* Ext::ExtrudeBody(ZEOBody& body) {
   return result;
 }
 
-// Of all that was made.
+// Deletes everything else that was made.
 void Ext::KeepOnly(ZEOBody* result) {
   for (auto& copy : _CopyOperators) copy.reset();
   _Made.Release(result);
@@ -112,7 +112,7 @@ bool Ext::CheckBody(ZEOBody& body) {
     AddAnomaly(ZEOQDPolyAnomaly::CoplanarWire, nullptr);
   } else if (!isManifold) {
     for (ZEOCell* cell : nonManifoldCells) {
-      if (cell->GetDimension() == 0) continue;  // Wires may meet.
+      if (cell->GetDimension() == 0) continue;  // wires may meet
       QDPOLYTRA("E_FAIL : Non manifold surfacic body\n");
       AddAnomaly(ZEOQDPolyAnomaly::NotExtrudable, cell);
     }
@@ -138,7 +138,7 @@ HRESULT Ext::CheckOffsetValues() {
   return S_OK;
 }
 
-// Copies are told apart by the number of the copy, from 1. A vertex between faces has no item.
+// The journal distinguishes the copies by their numbers, from 1. Vertices between faces aren't reported.
 void Ext::ReportJournal() {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!journal) return;
@@ -186,7 +186,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
     record.Double("ProjectDirectionZ", coordinates[2]);
     if (record.IsReading()) direction = ZEOMathDirection(coordinates[0], coordinates[1], coordinates[2]);
   }
-  if (!record.IsLookingThrough()) {  // The run has an error of its own for wrong offsets.
+  if (!record.IsLookingThrough()) {  // the run has its own error for wrong offsets
     record.Length("OffsetValueMin", offsets[0]);
     record.Length("OffsetValueMax", offsets[1]);
   }

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Whether the exact body is points, or made of lines and planes.
+// Returns whether the exact body consists of points, or of lines and planes.
 bool CanBeConverted(ZEOSoftwareConfiguration* configuration, const ZEOBody* body) {
   unsigned char isInfinite = 0;
   const int dimension = body ? body->GetDimension() : -1;
@@ -76,7 +76,7 @@ int ZEOQDPolyLinearExtrusionUpToTopExt::RunOperator() {
   return S_OK;
 }
 
-// A record has the targets in order, and tells the side of a single one.
+// A record has the targets in their order. If there is only one, it tells on which side.
 bool ZEOQDPolyLinearExtrusionUpToTopExt::SetTargetSides(const std::array<bool, 2>& hasTarget) {
   if (hasTarget[1] && !hasTarget[0]) std::swap(_Targets[0], _Targets[1]);
   return hasTarget[0] == (_Targets[0] != nullptr) && hasTarget[1] == (_Targets[1] != nullptr);
@@ -102,12 +102,12 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::ComputeOffsets() {
     start = std::min(first.low, second.low);
     end = std::max(first.high, second.high);
     if (second.low + second.high < first.low + first.high) std::swap(start, end);
-  } else if (_Targets[0]) {  // Most of it lies on that side of the other end.
+  } else if (_Targets[0]) {  // to the side on which most of the target lies
     start = first.low + first.high <= 2 * end ? first.low : first.high;
   } else {
     end = second.low + second.high >= 2 * start ? second.high : second.low;
   }
-  // So far that the diagonals of the sides pass the targets beside their corners.
+  // Extrudes a little farther, so that the diagonals of the side faces don't meet the corners of the targets.
   const double more = 0.1 * (end - start);
   if (_Targets[0]) start -= more;
   if (_Targets[1]) end += more;
@@ -117,7 +117,7 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::ComputeOffsets() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The cuts
 
-// The copies of the highest cells.
+// Returns the copies of the cells with the highest dimension.
 ZEOListPtrZEOCell ZEOQDPolyLinearExtrusionUpToTopExt::GetEnd(int side) const {
   ZEOListPtrZEOCell end;
   const auto append = [&](const auto& infos) {
@@ -130,7 +130,7 @@ ZEOListPtrZEOCell ZEOQDPolyLinearExtrusionUpToTopExt::GetEnd(int side) const {
   return end;
 }
 
-// Whether the sweep enters the target, a volume, where it begins: nothing lies between them.
+// Returns whether the extrusion enters the target, a volume, where it begins. There is nothing between them then.
 bool ZEOQDPolyLinearExtrusionUpToTopExt::BeginsOnVolume(int side, const ZEOListPtrZEOCell& start) const {
   if (_Targets[side]->GetDimension() != 3) return false;
   ZEOQDPolyWorkingObjects working;
@@ -165,8 +165,8 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   }
 }
 
-// What stays is the piece that begins at the other end, or at what the first target made of it: a small target may cut
-// out a piece of its own. So the extrusion ends at the near side of a volume.
+// Keeps the piece that begins at the other end, or at the first target if this has replaced that end. A small target
+// may cut out a separate piece. The extrusion therefore ends at the near side of a volume.
 template <class Create>
 HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEOListPtrZEOCell (&ends)[2],
                                                    Create&& create) {
@@ -199,9 +199,10 @@ HRESULT ZEOQDPolyLinearExtrusionUpToTopExt::CutOff(ZEOBody*& body, int side, ZEO
   const ZEOListPtrZEOCell other = findLeft(ends[1 - side]);
   if (other.Size() == 0 || findLeft(ends[side]).Size() > 0) return Fail(incomplete, catalogue);
   ends[1 - side] = other;
-  // The split of a wire says nothing of vertices that go.
+  // The split of a wire doesn't report vertices that are removed.
   if (dimension == 0) ReportDeletion(ends[side]);
-  // The new end: what is on the border. Edges between walls are new, too, where they are cut, and so are seams.
+  // The new end consists of the new cells on the border. Edges between walls that were cut are new, too, and so are
+  // seams.
   ZEOSetOfPtr isOld;
   for (ZEOCell* cell : body->GetCells(dimension)) isOld.Insert(cell);
   ends[side].RemoveAll();

@@ -13,7 +13,7 @@ using Chain = ZEOQDPolyEdgeChain;
 
 namespace {
 
-// Where a new part begins: at the given points, and where other lines run along it.
+// Returns the points at which a new part begins: the given ones, and those where other bars become parallel.
 std::vector<int> FindParts(const std::vector<std::vector<int>>& along, const std::vector<int>& vertices) {
   std::vector<int> parts;
   for (int bar = 0; bar < std::ssize(along); ++bar) {
@@ -23,7 +23,7 @@ std::vector<int> FindParts(const std::vector<std::vector<int>>& along, const std
   return parts;
 }
 
-// The bars of a line, sorted by a measure of their directions that differs little between parallel ones.
+// The bars of a line, sorted by a measure of their directions that is almost the same for parallel bars.
 class BarFinder {
  public:
   BarFinder(std::span<const ZEOMathPoint> line, double tolerance) : _Tolerance(tolerance) {
@@ -31,8 +31,8 @@ class BarFinder {
     std::ranges::sort(_Bars, {}, &Bar::slant);
   }
 
-  // Visits the ranks of those that are parallel to a bar of another line, until a visit answers true, as this then
-  // does.
+  // Calls `visit` with the ranks of bars that are parallel to a bar of another line, until a call returns true. Returns
+  // whether one did.
   bool FindParallel(std::span<const ZEOMathPoint> other, std::size_t rank, const auto& visit) const {
     const Bar bar = GetBar(other, rank);
     if (bar.vector.Norm() < _Tolerance) {
@@ -57,7 +57,7 @@ class BarFinder {
 
   Bar GetBar(std::span<const ZEOMathPoint> points, std::size_t rank) const {
     const ZEOMathVector vector = points[rank + 1] - points[rank];
-    const double length = std::max(vector.Norm(), _Tolerance);  // There may be double points.
+    const double length = std::max(vector.Norm(), _Tolerance);  // there may be double points
     return {std::fabs(ZEOMathVector(0.36, 0.48, 0.8) * vector) / length, vector, static_cast<int>(rank)};
   }
 
@@ -65,7 +65,7 @@ class BarFinder {
   std::vector<Bar> _Bars;
 };
 
-// Of each bar of a line, the parallel ones of another line.
+// Returns the parallel bars of another line for each bar of a line.
 std::vector<std::vector<int>> FindParallelBars(std::span<const ZEOMathPoint> line, std::span<const ZEOMathPoint> other,
                                                double tolerance) {
   const BarFinder finder(other, tolerance);
@@ -111,7 +111,7 @@ Moved::ZEOQDPolyMovedWire(Lines lines, const ZEOQDPolyExpertToolKit& kit, ZEOGeo
   _Steps = FindParts(_BarsAlongStep, {0});
 }
 
-// The shares grow along all other legs.
+// The shares only increase along the other legs.
 void Moved::FindLegsAlongWays() {
   const std::vector<ZEOMathPoint>& points = _Lines.points;
   const std::size_t nbBars = points.size() - 1;
@@ -160,7 +160,7 @@ ZEOVertex* Moved::GetVertex(const ZEOMathPoint& point) {
   return vertex;
 }
 
-// All ends of lines that lie on this one. None unless another one runs along it.
+// Returns all ends of lines that lie on this one, or nothing if no other line runs along it.
 std::vector<ZEOMathPoint> Moved::GetPointsInLine(const Line& line) const {
   const auto isAlong = [this](int leg, int step) {
     return leg >= 0 && leg < GetNbLegs() && step >= 0 && step < GetNbSteps() && !HasFace(leg, step);

@@ -9,44 +9,46 @@
 #include "ZEOPolyhedralMathematics/ZEOPointGrid.h"
 #include "ZEOQDPolyAdaptiveExtrusionProfile.h"
 
-// Whether any bars of two lines have the same direction, or opposite ones. A bar without length has every direction.
+// Returns whether two bars of these lines are parallel. A bar without length is parallel to all others.
 bool ZEOQDPolyHasParallelBars(std::span<const ZEOMathPoint> line, std::span<const ZEOMathPoint> other,
                               double tolerance);
 
-// The lines of a wire whose ends move along two ways, step by step, and all between as its share of both tells: copies
-// of the wire between the steps, and the ways of its vertices. Where a leg of the wire runs along a step, it is moved
-// as a whole, and all four lines around it lie on each other. There they share edges, and no face lies between them.
+// A wire whose ends are moved along two paths, step by step. The points between them follow both ends in proportion.
+// This results in copies of the wire between the steps, and in the paths of its vertices (ways). If a leg of the wire
+// runs along a step, it is moved as a whole, and all four lines around it lie on each other. They share edges there,
+// and no face lies between them.
 class ZEOQDPolyMovedWire {
  public:
-  // The points of the wire, with the ranks of its vertices, the first and the last one too, and those of both ways, of
-  // which there are as many.
+  // The points of the wire, the ranks of its vertices, including the first and the last one, and the points of both
+  // paths, which have the same number of them.
   struct Lines {
     std::vector<ZEOMathPoint> points;
     std::vector<int> vertices;
     std::array<std::vector<ZEOMathPoint>, 2> ways;
 
-    // Both ends move alike.
+    // Returns whether both ends make the same moves.
     bool AreWaysAlike(double tolerance) const;
   };
 
   ZEOQDPolyMovedWire(Lines lines, const ZEOQDPolyExpertToolKit& kit, ZEOGeoPolyFactory& factory,
                      ZEOQDPolyWorkingObjects& made);
 
-  // Whether any leg runs along the way. If none does, there is a face for each edge of the wire.
+  // Returns whether a leg runs along the path. Otherwise, there is a face for each edge of the wire.
   bool HasLegsAlongWay() const;
 
-  // Legs are the parts of the wire between two neighbouring ways of points, steps those of the way between copies.
+  // Legs are the parts of the wire between two neighbouring paths of points. Steps are the parts of a path between
+  // copies.
   int GetNbLegs() const { return static_cast<int>(_Legs.size()) - 1; }
   int GetNbSteps() const { return static_cast<int>(_Steps.size()) - 1; }
-  // The edge of the wire, from 1, to which a leg belongs.
+  // Returns the edge of the wire, from 1, to which a leg belongs.
   int GetEdge(int leg) const;
   bool HasFace(int leg, int step) const;
 
-  // These take the place of new vertices where they are.
+  // Uses this vertex instead of a new one at the same position.
   void Use(ZEOVertex& vertex);
-  // A leg of the copy before a step, or behind the last one.
+  // Returns a leg of the copy before a step, or after the last one.
   const ZEOQDPolyEdgeChain& GetCopy(int leg, int step) { return GetLine({false, leg, step}); }
-  // A step of the point before a leg, or behind the last one.
+  // Returns a step of the path of the point before a leg, or after the last one.
   const ZEOQDPolyEdgeChain& GetWay(int leg, int step) { return GetLine({true, leg, step}); }
 
  private:
@@ -70,10 +72,10 @@ class ZEOQDPolyMovedWire {
   ZEOQDPolyWorkingObjects& _Made;
   const double _Tolerance;
 
-  // Of each bar of the wire the steps along which it runs, and the other way round, both by ranks of points.
+  // For each bar of the wire, the steps along which it runs, and vice versa. Both are ranks of points.
   std::vector<std::vector<int>> _StepsAlongBar, _BarsAlongStep;
-  std::vector<double> _Shares;     // Of each point, how much it moves as the end does.
-  std::vector<int> _Legs, _Steps;  // The points at which they begin, and the last one.
+  std::vector<double> _Shares;     // of each point: 0 if it moves like the start, 1 like the end
+  std::vector<int> _Legs, _Steps;  // the points at which they begin, and the last one
   ZEOPointGrid<ZEOMathPoint, ZEOVertex*> _Vertices;
   std::map<std::pair<const ZEOVertex*, const ZEOVertex*>, ZEOEdge*> _StraightEdges;
   std::map<Line, ZEOQDPolyEdgeChain> _Chains;

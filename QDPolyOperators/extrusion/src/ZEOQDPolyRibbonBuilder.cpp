@@ -81,7 +81,7 @@ HRESULT Builder::MakeRung(std::size_t rung) {
   for (const int side : {0, 1}) {
     if (!made.vertices[side] || made.vertices[side]->GetPoint(points[side + 1]) < 0) return E_FAIL;
   }
-  // At one place both wires get the vertex of the reference.
+  // If the wires meet, both get the vertex of the reference.
   if (points[1].DistanceTo(points[2]) < _Wires.GetLayout(0).GetResolution()) made.vertices[1] = made.vertices[0];
   if (made.vertices[0] != made.vertices[1]) {
     const ZEORef line(ZEOPolyCreatePolyLine(points));
@@ -93,11 +93,12 @@ HRESULT Builder::MakeRung(std::size_t rung) {
   return S_OK;
 }
 
-// That of the wire, or a new one inside an edge; the one before when the wire stands still.
+// Returns the vertex of the wire, or a new one inside an edge. At the same place as before, returns the previous
+// vertex.
 ZEOVertex* Builder::MakeVertex(std::size_t rung, int side) {
   const double place = GetPlace(rung, side);
   if (rung > 0 && place == GetPlace(rung - 1, side)) return _Rungs.back().vertices[side];
-  // The wire may come back to a new vertex with which it began.
+  // A closed wire may end at a new vertex with which it began.
   if (_Wires.GetLayout(side).IsClosed() && place == GetPlace(0, side) + _Wires.GetLayout(side).GetLength()) {
     return _Rungs.front().vertices[side];
   }
@@ -127,7 +128,7 @@ Builder::Borders Builder::MakeBorders(std::size_t step, int side) {
   return borders;
 }
 
-// The wire's own edge, or a new one that runs from vertex to vertex.
+// Uses the wire's own edge, or makes a new one from vertex to vertex.
 Builder::Border Builder::MakeBorder(const ZEOQDPolyWireLayout::Stretch& stretch, ZEOVertex& start, ZEOVertex& end,
                                     int side) {
   Border border{stretch.edge, stretch.orientation, stretch.edge, 0};
@@ -159,12 +160,12 @@ Builder::Border Builder::MakeBorder(const ZEOQDPolyWireLayout::Stretch& stretch,
   return border;
 }
 
-// The border runs along the reference, up the next rung, back along the target, and down the rung before. Where the
-// wires meet there is no rung, and their common point belongs to one of the lines alone.
+// The border runs along the reference, up the next rung, back along the target, and down the previous rung. Where the
+// wires meet, there is no rung, and only one of the lines has the common point.
 ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Borders, 2>& borders) {
   const Rung &before = _Rungs[step], &behind = _Rungs[step + 1];
   std::vector<ZEOMathPoint> lines[2];
-  ZEOSmallVector<std::size_t, 2> ends[2];  // of the borders: their points in the line
+  ZEOSmallVector<std::size_t, 2> ends[2];  // of the borders, as points of the line
   for (const int side : {0, 1}) {
     before.vertices[side]->GetPoint(lines[side].emplace_back());
     ends[side].push_back(0);
@@ -183,7 +184,7 @@ ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Borders, 2>& borde
   if (!strip.mesh) return nullptr;
   _IsPinched = _IsPinched || strip.isPinched;
 
-  // The mesh has the points of the first line, then those of the second one.
+  // The mesh has the points of the first line, followed by those of the second one.
   std::vector<int> vertices[2];
   for (const int side : {0, 1}) {
     vertices[side].resize(lines[side].size());
@@ -225,8 +226,9 @@ ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Borders, 2>& borde
 // ---------------------------------------------------------------------------------------------------------------------
 // Where it comes from
 
-// The edges along which a wire went, or the cells around the place at which it stands: at the end of an open wire its
-// vertex, else the edges beside it, each unless the other wire goes on facing this place on that side.
+// Returns the edges of the wire along this step. If the place on the wire stays the same, returns the cells around it:
+// the vertex at an end of an open wire, otherwise the edges beside it. An edge is left out if the place also stays the
+// same in the neighbouring step.
 ZEOListPtrZEOCell Builder::FindOrigins(std::size_t rung, int side, const Borders& borders) const {
   ZEOListPtrZEOCell origins;
   for (const Border& border : borders) origins.Append(border.origin);
@@ -236,7 +238,7 @@ ZEOListPtrZEOCell Builder::FindOrigins(std::size_t rung, int side, const Borders
   const double place = GetPlace(rung, side);
   if (!layout.IsClosed() && (place == 0 || place == layout.GetLength())) return {layout.GetVertexAt(place)};
 
-  // The last pair of closed wires is the first one.
+  // On closed wires, the last pair is the first one.
   const std::size_t before = rung > 0 ? rung : last, behind = rung < last ? rung : 0;
   auto stretchesBefore = layout.GetStretches(GetPlace(before - 1, side), GetPlace(before, side));
   const auto stretchesBehind = layout.GetStretches(GetPlace(behind, side), GetPlace(behind + 1, side));
@@ -261,7 +263,7 @@ void Builder::GetResults(ZEOListPtrZEOFace& faces, ZEOListPtrZEOCell& referenceO
 }
 
 void Builder::GetRibbonBoundaryEdges(int side, ZEOListPtrZEOCell& edges, ZEORawCollint* tags) const {
-  // By their places in one turn. The target may have been laid out from its end.
+  // Sorts the edges by their places in one turn. The target may have been laid out from its end.
   const ZEOQDPolyWireLayout& layout = _Wires.GetLayout(side);
   const bool isReversed = side == 1 && _Options.coupling.relativeOrientation != 1;
   std::vector<std::pair<double, const Border*>> borders;

@@ -17,53 +17,55 @@ struct ZEOQDPolyRibbonOptions {
   ZEOQDPolyCouplingOptions coupling;
   bool skeletonMode = false;
   bool finalAutoCheck = true;
-  std::array<bool, 2> keepsUntouched = {};  // On the reference wires, on the target wires.
-  std::array<int, 4> journalInfos = {};     // Also for side edges and faces; 0 is none.
+  std::array<bool, 2> keepsUntouched = {};  // on the reference wires, on the target wires
+  std::array<int, 4> journalInfos = {};     // for edges on both wires, side edges and faces; 0 is none
   ZEOQDPolyRibbonCut cut = ZEOQDPolyRibbonCut::FromEnd;
-  std::optional<ZEOQDPolyRibbonCut> commonCut = {};  // In place of that.
+  std::optional<ZEOQDPolyRibbonCut> commonCut = {};  // replaces `cut` if set
 };
 
-// Makes the ribbon between one reference and one target wire, whose coupling is complete: pairs of places become rungs
-// from wire to wire, and each step to the next rung a face. The reference wire has the faces on its left, seen from the
-// tip of their normals.
+// Makes the ribbon between a reference wire and a target wire, whose coupling is complete. Pairs of places become rungs
+// from wire to wire, with a face from each rung to the next one. The faces lie on the left of the reference wire, seen
+// from the tip of their normals.
 class ZEOQDPolyRibbonBuilder {
  public:
   ZEOQDPolyRibbonBuilder(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
                          const ZEOQDPolyFacingWires& wires, const ZEOQDPolyRibbonOptions& options)
       : _Factory(factory), _ToolKit(factory, configuration), _Options(options), _Wires(wires) {}
 
-  // Appends the cells of the result. What was made is also held as a working object.
+  // Appends the cells of the result. Everything that was made is also held in `made`.
   HRESULT ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjects& made, ZEOListPtrZEOCell& cells);
 
-  // Parallel lists: the faces, and the cell of each wire from which each comes; null for none or two.
+  // Returns parallel lists: the faces, and the cell of either wire from which they come. That cell is null if there is
+  // none, or if there are several.
   void GetResults(ZEOListPtrZEOFace& faces, ZEOListPtrZEOCell& referenceOrigins,
                   ZEOListPtrZEOCell& targetOrigins) const;
-  // The ribbon's edges on a wire, in its order. The tags tell how they run against it: 1 or -1, or 2 for the wire's
-  // own.
+  // Returns the ribbon's edges on a wire, in the order of the wire. The tags are their orientations relative to the
+  // wire, 1 or -1, or 2 for an edge of the wire itself.
   void GetRibbonBoundaryEdges(int side, ZEOListPtrZEOCell& edges, ZEORawCollint* tags) const;
-  // The first and the last edge across the ribbon; null where the wires meet. On closed wires they are the same.
+  // Returns the first or the last edge across the ribbon, or null if the wires meet there. On closed wires, both are
+  // the same.
   ZEOEdge* GetSideEdge(bool isLast) const {
     return _Rungs.empty() ? nullptr : (isLast ? _Rungs.back() : _Rungs[0]).edge;
   }
-  // The ribbon has new edges or vertices on that wire.
+  // Returns whether the ribbon has new edges or vertices on that wire.
   bool IsTouched(int side) const { return _IsTouched[side]; }
-  // The wires meet inside a face.
+  // Returns whether the wires meet inside a face.
   bool IsPinched() const { return _IsPinched; }
 
  private:
-  // From wire to wire.
+  // A connection from wire to wire.
   struct Rung {
     std::array<ZEOVertex*, 2> vertices;
-    ZEOEdge* edge;  // From the first to the second; null where they are the same.
+    ZEOEdge* edge;  // from the first to the second vertex; null if they are the same
   };
   // An edge of the ribbon on a wire.
   struct Border {
     ZEOEdge* edge;
-    short orientation;  // Of the way from rung to rung against the edge.
+    short orientation;  // of the ribbon's direction relative to the edge
     ZEOEdge* origin;
     double place;  // where it begins
   };
-  // Those between two rungs; none where the wire stands still.
+  // The edges between two rungs; none if both are at the same place on the wire.
   using Borders = ZEOSmallVector<Border, 1>;
 
   static void TraceMissingFace(const std::array<Borders, 2>& borders);
@@ -83,11 +85,11 @@ class ZEOQDPolyRibbonBuilder {
   const ZEOQDPolyRibbonOptions& _Options;
   const ZEOQDPolyFacingWires& _Wires;
 
-  ZEOKVXJournalList* _Journal = nullptr;  // These two during the computation alone.
+  ZEOKVXJournalList* _Journal = nullptr;  // both only during the computation
   ZEOQDPolyWorkingObjects* _Made = nullptr;
 
   std::vector<ZEOQDPolyRibbonRung> _Pairs;
-  std::vector<Rung> _Rungs;                      // one a pair
+  std::vector<Rung> _Rungs;                      // one for each pair
   std::vector<std::array<Borders, 2>> _Borders;  // step k leads from rung k to the next one
   std::array<bool, 2> _IsTouched = {};
   bool _IsPinched = false;

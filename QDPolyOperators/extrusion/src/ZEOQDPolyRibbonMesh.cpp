@@ -13,9 +13,9 @@
 namespace {
 
 using Line = std::span<const ZEOMathPoint>;
-using Triangles = std::vector<std::array<int, 3>>;  // Corners count from 0.
+using Triangles = std::vector<std::array<int, 3>>;  // corners are numbered from 0
 
-// The points, and the border around them: along the first line, and back along the second one.
+// The points of both lines, and the border around them: along the first line, and back along the second one.
 struct Outline {
   Outline(Line first, Line second) : points(first.begin(), first.end()), nbFirst(first.size()) {
     points.insert(points.end(), second.begin(), second.end());
@@ -23,7 +23,7 @@ struct Outline {
     for (std::size_t k = points.size(); k > first.size(); --k) border.push_back(static_cast<int>(k) - 1);
   }
 
-  // Newell's normal: its length is twice the area.
+  // Returns Newell's normal. Its length is twice the area.
   ZEOMathVector GetNormal() const {
     ZEOMathVector normal;
     for (std::size_t k = 1; k + 1 < border.size(); ++k) {
@@ -46,8 +46,7 @@ std::optional<ZEOMathPlane> FindPlane(const Outline& outline, double tolerance) 
   return plane;
 }
 
-// No when the outline crosses itself. Where a line comes back to its start, a slit as narrow as nothing keeps both ends
-// apart.
+// Returns false if the outline crosses itself. If a line returns to its start, a tiny slit keeps both ends apart.
 bool CutFlatStrip(const Outline& outline, const ZEOMathPlane& plane, double tolerance, Triangles& triangles) {
   ZEOPolyOutline2D flat;
   for (const ZEOMathPoint& point : outline.points) flat.places.push_back(plane.Project(point));
@@ -63,8 +62,8 @@ bool CutFlatStrip(const Outline& outline, const ZEOMathPlane& plane, double tole
   return ZEOPolyTriangulateOutline(flat, triangles);
 }
 
-// Turns triangles between points of one line, no higher than the tolerance, into such between both lines. A surface
-// that ends at the line may have the same ones, and would lie on the strip there.
+// Replaces triangles between points of one line that aren't higher than the tolerance (ears) by triangles between both
+// lines. A surface that ends at this line may have the same triangles, and would coincide with the strip there.
 class EarTurner {
  public:
   EarTurner(const Outline& outline, int nbFirst, double tolerance, Triangles& triangles)
@@ -72,7 +71,7 @@ class EarTurner {
   void Run();
 
  private:
-  using Bar = std::array<int, 2>;  // As the triangle on its left passes it.
+  using Bar = std::array<int, 2>;  // in the direction of the triangle on its left
 
   bool AreOnOneLine(int a, int b) const { return (a < _NbFirst) == (b < _NbFirst); }
   bool IsEar(const std::array<int, 3>& corner) const {
@@ -104,7 +103,7 @@ void EarTurner::Run() {
     if (ear < 0) {
       open.pop_back();
     } else {
-      open.push_back(ear);  // Both may have further ones behind them.
+      open.push_back(ear);  // both may be followed by other ears
     }
   }
 }
@@ -114,7 +113,7 @@ void EarTurner::Link(int triangle) {
   for (const Bar& bar : {Bar{a, b}, Bar{b, c}, Bar{c, a}}) _TriangleAt[bar] = triangle;
 }
 
-// Behind the bar of a triangle between both lines that lies on one of them. -1 when there is none to turn.
+// Replaces the ear behind the bar that this triangle has on one of the lines. Returns -1 if there is no ear to replace.
 int EarTurner::TurnEarBehind(int triangle) {
   std::array<int, 3> corner = _Triangles[triangle];
   while (!AreOnOneLine(corner[0], corner[1])) std::ranges::rotate(corner, corner.begin() + 1);
@@ -136,20 +135,20 @@ int EarTurner::TurnEarBehind(int triangle) {
   return ear;
 }
 
-// The strip of smallest area, from rung to rung. Each triangle goes one point on, along one of the lines.
+// The strip with the smallest area, from rung to rung. Each triangle leads to the next point of one of the lines.
 class AreaStrip {
  public:
   AreaStrip(Line first, Line second, double tolerance);
 
-  // In a plane, a strip of rungs folds back where a line does, seen from the other one. Such parts are cut as flat
-  // ones.
+  // In a plane, a strip of rungs folds back where a line does, seen from the other one. Such parts are divided like
+  // flat outlines.
   Triangles CutWithoutFolds() const;
 
  private:
   ZEOMathVector GetNormal(int triangle) const;
   bool IsFolded(int triangle) const;  // over the next one
   bool IsOnPlane(int triangle, const ZEOMathPlane& plane) const;
-  Triangles CutFlatPart(int begin, int end) const;  // None where it cannot be cut.
+  Triangles CutFlatPart(int begin, int end) const;  // empty if it can't be divided
   const ZEOMathPoint& GetPoint(int corner) const {
     const int nbFirst = static_cast<int>(_First.size());
     return corner < nbFirst ? _First[corner] : _Second[corner - nbFirst];
@@ -158,7 +157,7 @@ class AreaStrip {
   const Line _First, _Second;
   const double _Tolerance;
   const Triangles _Triangles;
-  std::vector<int> _OnFirst = {0};  // Where the rung before each triangle, and that behind the last one, begins.
+  std::vector<int> _OnFirst = {0};  // where the rung before each triangle begins, and the last rung
 };
 
 AreaStrip::AreaStrip(Line first, Line second, double tolerance)
@@ -218,7 +217,7 @@ Triangles AreaStrip::CutFlatPart(int begin, int end) const {
   return triangles;
 }
 
-// Where a line turns, without its ends.
+// Returns the points at which a line turns, without its ends.
 std::vector<std::size_t> FindCorners(Line line, double tolerance) {
   std::vector<std::size_t> corners;
   for (std::size_t k = 1; k + 1 < line.size(); ++k) {
@@ -230,8 +229,8 @@ std::vector<std::size_t> FindCorners(Line line, double tolerance) {
   return corners;
 }
 
-// Where one line is a copy of the other one, its corners face those of that: between them the strip is flat. At both
-// ends a line may have one more. None where the lines differ otherwise.
+// If one line is a copy of the other one, returns their corners that face each other. The strip is flat between them.
+// At both ends, a line may have an additional corner. Returns nothing if the lines differ otherwise.
 std::vector<std::array<std::size_t, 2>> FindFacingCorners(Line first, Line second, double tolerance) {
   const std::vector<std::size_t> onFirst = FindCorners(first, tolerance), onSecond = FindCorners(second, tolerance);
   for (const auto& [i, j] : {std::pair<std::size_t, std::size_t>(0, 0), {0, 1}, {1, 0}}) {
@@ -251,7 +250,7 @@ std::vector<std::array<std::size_t, 2>> FindFacingCorners(Line first, Line secon
   return {};
 }
 
-// Corners a and b on the first line, d and c on the second one.
+// Corners a and b are on the first line, d and c on the second one.
 Triangles CutFourPoints(const std::vector<ZEOMathPoint>& points, ZEOQDPolyRibbonCut cut, double tolerance) {
   const ZEOMathPoint &a = points[0], &b = points[1], &c = points[3], &d = points[2];
   const auto getNormal = [](const ZEOMathPoint& p, const ZEOMathPoint& q, const ZEOMathPoint& r) {
@@ -291,7 +290,7 @@ Triangles CutBetweenCorners(Line first, Line second, std::vector<std::array<std:
   return triangles;
 }
 
-// Where a line goes on, the normal stands upright on its tangent.
+// If the strip isn't flat, normals are perpendicular to the lines.
 void SetNormals(ZEOPolyCompactMeshConst& mesh, Line first, Line second, const std::optional<ZEOMathPlane>& plane) {
   if (plane) {
     const int count = static_cast<int>(first.size() + second.size());
@@ -340,7 +339,7 @@ ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(Line first, Line second, ZEOQDPoly
   if (std::ranges::none_of(triangles, hasArea)) return {ZEORef<ZEOPolyCompactMeshConst>(), {}};
   const int nbFirst = static_cast<int>(first.size());
   EarTurner(outline, nbFirst, tolerance, triangles).Run();
-  // Places where the lines meet are joined by a triangle.
+  // If the lines meet at a point, a triangle connects them there.
   const auto isPinched = [&](const std::array<int, 3>& corners) {
     const auto& [a, b, c] = corners;
     const auto doMeet = [&](int p, int q) {

@@ -9,18 +9,18 @@
 
 class ZEOPolyCompactMeshConst;
 
-// Of two ways to cut four points: along the diagonal from the end of the first line, or from its start, unless that
-// folds them; or the one with the smaller area.
+// How a quadrilateral is divided: along the diagonal from the end of the first line, or from its start, unless this
+// folds the quadrilateral; or so that the area is smaller.
 enum class ZEOQDPolyRibbonCut { FromEnd, FromStart, SmallerArea };
 
 // The mesh of one face of a ribbon.
 struct ZEOQDPolyRibbonMesh {
   ZEORef<ZEOPolyCompactMeshConst> mesh;
-  std::optional<ZEOMathPlane> plane;  // of a flat one, with its normal
-  bool isPinched = false;             // Both lines meet somewhere.
+  std::optional<ZEOMathPlane> plane;  // of a flat mesh, with its normal
+  bool isPinched = false;             // both lines meet somewhere
 };
 
-// Between two polylines that run side by side, the second one on the left of the first. The mesh has the points of the
-// first one, then those of the second. It is null when there is nothing between them.
+// Makes the mesh between two polylines that run side by side, the second one on the left of the first. It has the
+// points of the first line, followed by those of the second one. It is null if there is nothing between them.
 ZEOQDPolyRibbonMesh ZEOQDPolyCreateRibbonMesh(std::span<const ZEOMathPoint> first, std::span<const ZEOMathPoint> second,
                                               ZEOQDPolyRibbonCut cut, double tolerance);

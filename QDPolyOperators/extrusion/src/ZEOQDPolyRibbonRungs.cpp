@@ -48,13 +48,13 @@ Bar GetRung(const ZEOQDPolyFacingWires& wires, const Pair& pair) {
   return {GetPoint(wires.GetLayout(0), pair.reference), GetPoint(wires.GetLayout(1), pair.target)};
 }
 
-// Both wires, and the rungs at the ends of open ones: what lies around the ribbon.
+// The outline of the ribbon: both wires and, if they are open, the rungs at their ends.
 class Outline {
  public:
   explicit Outline(const ZEOQDPolyFacingWires& wires);
 
-  // The rung lies between the wires, as far as that can be told. It may touch them at its ends alone, and in a plane it
-  // must not lie outside.
+  // Returns whether the rung lies between the wires, as far as this can be determined. It may only touch them at its
+  // ends, and in a plane, it mustn't lie outside.
   bool Encloses(const Bar& rung) const;
   bool IsFlat() const { return _Plane.has_value(); }
 
@@ -65,7 +65,7 @@ class Outline {
   bool IsInside(const ZEOMathPoint& place) const;
 
   const double _Tolerance;
-  std::optional<ZEOMathPlane> _Plane;  // Where all lies in one. Then the bars stand in its frame.
+  std::optional<ZEOMathPlane> _Plane;  // if everything lies in one; bars then have its coordinates
   ZEOBoxTree _Boxes;
   std::vector<Bar> _Bars;  // in the order of the tree
 };
@@ -117,7 +117,7 @@ bool Outline::Encloses(const Bar& bar) const {
   return !isTouched && (!_Plane || IsInside(rung.from + 0.5 * (rung.to - rung.from)));
 }
 
-// By the bars to the right of the place.
+// Counts the bars on the right of the point.
 bool Outline::IsInside(const ZEOMathPoint& place) const {
   bool isInside = false;
   const ZEOMathBox ray(place, {_Boxes.GetBox().GetHigh().GetX(), place.GetY(), 0});
@@ -131,7 +131,7 @@ bool Outline::IsInside(const ZEOMathPoint& place) const {
   return isInside;
 }
 
-// At an end they may meet, but not run along each other.
+// At an end of the rung, both may meet, but not run along each other.
 bool Outline::DoTouch(const Bar& rung, const Bar& bar, double tolerance) {
   const bool meetsStart = bar.IsNear(rung.from, tolerance), meetsEnd = bar.IsNear(rung.to, tolerance);
   if (meetsStart && meetsEnd) return true;
@@ -144,9 +144,9 @@ bool Outline::DoTouch(const Bar& rung, const Bar& bar, double tolerance) {
   return isOnRung(bar.from) || isOnRung(bar.to);
 }
 
-// Between two neighbouring rungs both wires are straight, or one is an arc around a place of the other one, and all
-// these faces turn the same way around the normal of the ribbon. Then none of them reaches over another one, so the
-// rungs lie between the wires. Most ribbons are like that, and it is seen without a search.
+// Returns whether the rungs certainly lie between the wires. This is true for most ribbons, and saves a search. Between
+// two neighbouring rungs, both wires have to be straight, or one of them is an arc around a point of the other one. All
+// these faces have to turn in the same direction around the ribbon's normal, so that none covers another one.
 bool AreSideBySide(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& all, const std::vector<Bar>& rungs) {
   const double tolerance = wires.GetLayout(0).GetResolution();
   const std::size_t count = wires.IsClosed() ? rungs.size() : rungs.size() - 1;
@@ -156,12 +156,12 @@ bool AreSideBySide(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& a
     area = area + ((getNext(k).to - rungs[k].from) ^ (rungs[k].to - getNext(k).from));
   }
   const ZEOMathDirection normal(area);
-  // A triangle without a side is none.
+  // A triangle without a side doesn't count.
   const auto isSound = [&](const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
     const ZEOMathVector side = b - a;
     return side.Norm() < tolerance || (side ^ (c - a)) * normal > tolerance * std::max(side.Norm(), c.DistanceTo(a));
   };
-  // From rung k to the next one, with an end of these on the other wire.
+  // Checks one side from rung k to the next one, together with an end of these rungs on the other wire.
   const auto isSideSound = [&](std::size_t k, int side, const ZEOMathPoint& other, bool isOtherStill) {
     const Layout& layout = wires.GetLayout(side);
     double Pair::*const place = side == 0 ? &Pair::reference : &Pair::target;
@@ -192,13 +192,13 @@ bool AreSideBySide(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& a
   return true;
 }
 
-// Points of the polylines with their places.
+// A point of a polyline, with its place on the wire.
 struct Place {
   ZEOMathPoint point;
   double place;
 };
 
-// Of one turn, without the end.
+// Returns the points of one turn, without the end.
 std::vector<Place> GetPlaces(const Layout& layout) {
   std::vector<Place> places;
   double start = 0;
@@ -214,8 +214,8 @@ std::vector<Place> GetPlaces(const Layout& layout) {
   return places;
 }
 
-// Closed wires may have few vertices, or one, none of which sees what it faces. Then points of their polylines serve,
-// the nearest ones that see each other. Empty when vertices are needed.
+// Closed wires may have so few vertices that none of them sees its counterpart. In this case, returns the nearest
+// points of the polylines that see each other. Returns nothing if vertices are required.
 std::vector<Pair> FindNearestRung(const ZEOQDPolyFacingWires& wires, const Outline& outline) {
   std::vector<Place> places[2];
   for (const int side : {0, 1}) {
@@ -247,8 +247,8 @@ std::vector<Pair> FindNearestRung(const ZEOQDPolyFacingWires& wires, const Outli
   return nearest;
 }
 
-// Inside an edge, to a point of its polyline when that is nearer than the resolution: a cut beside it would leave a bar
-// that is too short.
+// Inside an edge, returns the place of a polyline's point if it is nearer than the resolution. A cut beside it would
+// leave a bar that is too short.
 double MoveToPoint(const Layout& layout, double place) {
   if (layout.GetVertexAt(place)) return place;
   ZEOCrvParam param;
@@ -264,7 +264,7 @@ double MoveToPoint(const Layout& layout, double place) {
   return place;
 }
 
-// Two rungs and what lies between them are on one line.
+// Returns whether two rungs and everything between them lie on one line.
 bool HasNoArea(const ZEOQDPolyFacingWires& wires, const Pair& from, const Pair& to) {
   const double tolerance = wires.GetLayout(0).GetResolution();
   const Bar first = GetRung(wires, from), second = GetRung(wires, to);
@@ -282,7 +282,7 @@ bool HasNoArea(const ZEOQDPolyFacingWires& wires, const Pair& from, const Pair& 
          isStraight(to.target - from.target, first.to, second.to);
 }
 
-// Of two rungs on one line.
+// Returns the common part of two rungs on one line.
 std::optional<Pair> FindCommonPart(const ZEOQDPolyFacingWires& wires, const Pair& from, const Pair& to) {
   const Bar before = GetRung(wires, from), behind = GetRung(wires, to);
   const ZEOMathDirection way(before.to - before.from);
@@ -292,7 +292,7 @@ std::optional<Pair> FindCommonPart(const ZEOQDPolyFacingWires& wires, const Pair
   return Pair{low > 0 ? to.reference : from.reference, high > length ? from.target : to.target};
 }
 
-// A copy of a line may have lost points at which it goes straight on.
+// Removes points at which the line is straight, as a copy of the line may have lost them.
 void RemoveStraightPlaces(std::vector<Place>& places, double tolerance) {
   std::vector<Place> kept{places.front()};
   for (std::size_t k = 1; k + 1 < places.size(); ++k) {
@@ -305,7 +305,7 @@ void RemoveStraightPlaces(std::vector<Place>& places, double tolerance) {
   places = std::move(kept);
 }
 
-// A copy of a wire may have been moved along some legs inside its edges. These get pairs at their ends.
+// A copy of a wire may have been moved along some legs inside its edges. Adds pairs at the ends of these legs.
 std::vector<Pair> AddEndsOfLegs(const ZEOQDPolyFacingWires& wires) {
   const std::vector<Pair>& pairs = wires.GetPairs();
   if (wires.KeepsToVertices(0) || wires.KeepsToVertices(1)) return pairs;
@@ -353,7 +353,7 @@ std::vector<Pair> AddEndsOfLegs(const ZEOQDPolyFacingWires& wires) {
   return result;
 }
 
-// The pairs of one turn from that one on.
+// Returns the pairs of one turn, beginning with the given one.
 std::vector<Pair> Rotate(const ZEOQDPolyFacingWires& wires, const std::vector<Pair>& pairs, std::size_t start) {
   std::vector<Pair> rotated;
   for (std::size_t k = 0; k + 1 < pairs.size(); ++k) {
@@ -408,7 +408,8 @@ std::vector<Rung> GetRungs(const ZEOQDPolyFacingWires& wires) {
   return rungs;
 }
 
-// A leg along the rungs at its ends lies between two faces, which meet where these have a part in common.
+// A leg that runs along the rungs at its ends lies between two faces. They meet where these rungs have a part in
+// common.
 std::vector<Rung> JoinRungsAlongLegs(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& all) {
   std::vector<Rung> rungs = {all.front()};
   for (std::size_t k = 1; k < all.size(); ++k) {
@@ -427,7 +428,7 @@ std::vector<Rung> JoinRungsAlongLegs(const ZEOQDPolyFacingWires& wires, const st
   return rungs;
 }
 
-// Those that lead over the wires go.
+// Removes rungs that lead across the wires.
 std::vector<Rung> KeepRungsBetween(const ZEOQDPolyFacingWires& wires, std::vector<Rung> all) {
   std::vector<Bar> bars;
   const auto findBars = [&] {
@@ -455,7 +456,7 @@ std::vector<Rung> KeepRungsBetween(const ZEOQDPolyFacingWires& wires, std::vecto
   return rungs.empty() ? all : rungs;
 }
 
-// From the first rung to the same one a turn later.
+// Adds the first rung again, a turn later.
 void CloseTurn(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& rungs) {
   Pair turn{};
   for (const auto& [side, place] : {std::pair(0, &Pair::reference), {1, &Pair::target}}) {
@@ -468,7 +469,7 @@ void CloseTurn(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& rungs) {
   rungs.push_back({{first.reference + turn.reference, first.target + turn.target}});
 }
 
-// Where a wire begins along the end of an open ribbon, there is nothing between both: the ribbon begins behind that
+// If a wire begins along the end of an open ribbon, there is nothing between them. The ribbon then begins after this
 // leg.
 void PassLegsAlongEnds(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& rungs) {
   if (wires.IsClosed() || rungs.size() < 3) return;
@@ -488,11 +489,11 @@ void PassLegsAlongEnds(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& run
       }
       for (std::size_t k = 0; k < first; ++k) rungs[k].pair.*place = rungs[first].pair.*place;
     }
-    std::ranges::reverse(rungs);  // The other end, and back.
+    std::ranges::reverse(rungs);  // for the other end, and back again
   }
 }
 
-// Or stand still. Rounding may turn the last one back a little.
+// Returns whether places never decrease from rung to rung. Due to rounding, the last one may step back a little.
 [[maybe_unused]] bool GoOn(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& rungs) {
   const double least = -wires.GetLayout(0).GetResolution();
   return std::ranges::adjacent_find(rungs, [least](const Rung& rung, const Rung& next) {
@@ -503,7 +504,7 @@ void PassLegsAlongEnds(const ZEOQDPolyFacingWires& wires, std::vector<Rung>& run
 }  // namespace
 
 std::vector<Rung> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires) {
-  // On closed wires, those of one turn.
+  // On closed wires, these are the rungs of one turn.
   std::vector<Rung> rungs = wires.MayHaveGaps() ? PassLegsAlongRungs(wires) : GetRungs(wires);
   PassLegsAlongEnds(wires, rungs);
   rungs = KeepRungsBetween(wires, rungs);

@@ -6,14 +6,14 @@
 
 class ZEOQDPolyFacingWires;
 
-// A pair of places that a rung of a ribbon joins.
+// A pair of places that a rung of a ribbon connects.
 struct ZEOQDPolyRibbonRung {
   ZEOQDPolyWirePairs::Pair pair;
-  bool isBeforeGap = false;  // Up to the next one there is no face.
+  bool isBeforeGap = false;  // no face lies between this rung and the next one
 };
 
-// The rungs of a ribbon, out of the pairs of a complete coupling. They go on along both wires, or stand still. Where
-// the ribbon is wider than a detail of a wire, some would lead over the wires: these are left out, and the faces beside
-// them become one. A leg that the ribbon follows along itself has no face: then one rung serves for both its ends,
-// unless the ribbon has a gap there.
+// Returns the rungs of a ribbon, given a complete coupling. From rung to rung, places increase or stay the same. If the
+// ribbon is wider than a detail of a wire, some rungs would lead across the wires. These are left out, and the faces
+// beside them become one. A leg that runs along the rungs has no face. Both its ends then share one rung, unless the
+// ribbon has a gap there.
 std::vector<ZEOQDPolyRibbonRung> ZEOQDPolyFindRibbonRungs(const ZEOQDPolyFacingWires& wires);

@@ -43,7 +43,7 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   void DescribeRecord(ZEOQDPolyRecord& record) override;
   void DumpExt(ZEOKVXOutput& out) override;
 
-  // Takes over one reference on each.
+  // Takes over one reference on each argument.
   void AddCouple(ZEOQDPolyPointDataOnCell* reference, ZEOQDPolyPointDataOnCell* target) {
     _Couples.push_back({ZEORef(reference), ZEORef(target)});
   }
@@ -57,7 +57,7 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyRibbonOptions options;
 
  private:
-  // Which end of a reference wire a vertex is.
+  // The end of a reference wire at which a vertex lies.
   struct End {
     std::size_t builder;
     bool isLast;
@@ -68,7 +68,7 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   HRESULT CompleteCouplings();
   ZEOBody* BuildRibbons(ZEOQDPolyWorkingObjects& made);
   bool IsPinched() const { return std::ranges::any_of(_Builders, &ZEOQDPolyRibbonBuilder::IsPinched); }
-  // Who keeps the wires' own edges needs all of them.
+  // Callers that keep the edges of the wires need all of them.
   bool MayLeaveGaps() const {
     return !options.coupling.mayHaveGaps && !options.keepsUntouched[0] && !options.keepsUntouched[1];
   }
@@ -86,11 +86,11 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
 
   const std::array<ZEOBody*, 2> _Bodies;
   std::vector<ZEOQDPolyCouple> _Couples;
-  ZEOQDPolyWorkingObjects _Shown;  // Lines between coupled points, for developers.
+  ZEOQDPolyWorkingObjects _Shown;  // lines between coupled points, for developers
 
-  // Of the last run.
+  // The results of the last run.
   std::deque<ZEOQDPolyFacingWires> _FacingWires;  // one for each reference wire
-  std::deque<ZEOQDPolyRibbonBuilder> _Builders;   // parallel
+  std::deque<ZEOQDPolyRibbonBuilder> _Builders;   // in the same order
   std::unordered_map<const ZEOVertex*, End> _Ends;
 };
 
@@ -133,7 +133,7 @@ int Ext::RunOperator() {
   if (options.finalAutoCheck && !Variables::RibbonWireWire_DisableFinalAutoCheck) {
     const bool isReady = IsResultZEOBodyReady(*result);
     if (SetProgressionValue(60) < 0) return E_FAIL;
-    // The first check passes faces that lie on each other, and both pass some that touch themselves.
+    // The first check accepts faces that lie on each other, and both accept some faces that touch themselves.
     if (!isReady || IsPinched() || _ToolKit.IsSelfIntersecting(*result, 2)) {
       return FailWith("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", nullptr, nullptr,
                       "Ribbon FAILED because the result is selfIntersecting.");
@@ -171,7 +171,7 @@ HRESULT Ext::FailWith(const char* messageId, const char* diagnostic, const char*
 // ---------------------------------------------------------------------------------------------------------------------
 // Which wire faces which
 
-// As many wires on both sides, and nothing else.
+// Returns whether both bodies have the same number of wires, and nothing else.
 bool Ext::CanMatch() const {
   const auto canLayOut = [](const ZEOWire* wire) { return ZEOQDPolyWireLayout::CanLayOut(*wire); };
   int nbWires[2];
@@ -209,7 +209,8 @@ ZEOBody* Ext::BuildRibbons(ZEOQDPolyWorkingObjects& made) {
   return made.Add(CreateBodyFromListOfCells(cells));
 }
 
-// A leg that leads from one wire to the other pinches a face that lies on both sides of it.
+// A leg that leads from one wire to the other may have the same face on both sides, which is pinched there. With a gap,
+// it has none.
 ZEOBody* Ext::RebuildWithGaps(ZEOQDPolyWorkingObjects& made) {
   Clear();
   ZEOQDPolyCouplingOptions coupling = options.coupling;
@@ -278,7 +279,7 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
   if (supports.Size() > 0) AddInputObjects(supports, ZEOReadInput);
 }
 
-// Couples that miss a point are left out.
+// Couples without one of their points are left out.
 void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Short("CouplingRelativeOri", options.coupling.relativeOrientation);
   record.Boolean("_TopologicalCoupling", options.coupling.topologicalCoupling);
@@ -395,7 +396,7 @@ std::vector<ZEOMathPoint> GetPlaces(ZEOQDPolyPointDataOnCell& points) {
 
 }  // namespace
 
-// A thin triangle from place to place.
+// Writes a thin triangle for each two coupled points.
 void Ext::CaptureCouples() const {
   std::ofstream file(std::string(Variables::RibbonWireWire_FolderToCaptureData) + "ribbonInputCoupling.obj");
   int vertex = 1;

@@ -14,7 +14,8 @@ namespace {
 using Layout = ZEOQDPolyWireLayout;
 using Pair = ZEOQDPolyWirePairs::Pair;
 
-// A pair on closed wires, with the turn of the target place: places and turns compare without rounding.
+// A pair on closed wires, with the turn of the target's place. Places and turns can be compared without rounding
+// errors.
 struct Coupling {
   double reference, target;
   int turn;
@@ -25,13 +26,13 @@ struct Coupling {
 // ---------------------------------------------------------------------------------------------------------------------
 // The turns on closed wires
 
-// How far the target's share of its length is ahead of the reference's, within one turn.
+// Returns by how much the target's fraction of its length is ahead of the reference's, within one turn.
 double GetLead(const Pair& pair, const Layout& reference, const Layout& target) {
   const double lead = pair.target / target.GetLength() - pair.reference / reference.GetLength();
   return lead < 0 ? lead + 1 : lead;
 }
 
-// The leads lie within one turn from the given one.
+// Finds the turns with which all leads are between `least` and one turn more.
 std::vector<Coupling> FindTurns(const std::vector<Pair>& pairs, double least, const Layout& reference,
                                 const Layout& target) {
   std::vector<Coupling> couplings;
@@ -55,15 +56,16 @@ bool DoCross(const std::vector<Coupling>& couplings) {
          std::ranges::adjacent_find(couplings, stepsBack) != couplings.end();
 }
 
-// Couplings that don't cross have leads that spread over less than a turn: the turns begin behind the widest gap
-// between them. Where that leaves crossings, the next gaps are tried too. But where all of them do, the couplings
-// contradict each other: then the widest gap holds, as behind another one a part of them may lead once around.
+// If couplings don't cross, their leads cover less than a turn, so the turns begin after the widest gap between the
+// leads. If couplings cross nevertheless, the next gaps are tried, too. If they cross with all of them, the couplings
+// contradict each other. The widest gap is then used, as some couplings may lead around the whole wire after another
+// one.
 std::vector<Coupling> Unroll(const std::vector<Pair>& pairs, const Layout& reference, const Layout& target) {
   constexpr std::size_t nbTries = 16;
   std::vector<double> leads;
   for (const Pair& pair : pairs) leads.push_back(GetLead(pair, reference, target));
   std::ranges::sort(leads);
-  std::vector<std::pair<double, double>> gaps;  // minus the width, and the lead behind
+  std::vector<std::pair<double, double>> gaps;  // negative width, and the lead after the gap
   for (std::size_t k = 0; k < leads.size(); ++k) {
     gaps.push_back({(k ? leads[k - 1] : leads.back() - 1) - leads[k], leads[k]});
   }
@@ -80,7 +82,7 @@ std::vector<Coupling> Unroll(const std::vector<Pair>& pairs, const Layout& refer
 // ---------------------------------------------------------------------------------------------------------------------
 // Contradictions
 
-// What steps back on the target goes, with the pair before it.
+// Removes couplings that step back on the target, together with the previous one.
 std::vector<Coupling> RemoveCrossings(const std::vector<Coupling>& couplings) {
   std::vector<Coupling> kept;
   for (const Coupling& coupling : couplings) {
@@ -93,7 +95,7 @@ std::vector<Coupling> RemoveCrossings(const std::vector<Coupling>& couplings) {
   return kept;
 }
 
-// From the first pair to the same one a turn later.
+// Returns the pairs from the first one to the same one a turn later.
 std::vector<Pair> CloseTurn(std::vector<Coupling> couplings, const Layout& reference, const Layout& target) {
   while (!couplings.empty() && GoesBeyondTurn(couplings.front(), couplings.back())) couplings.pop_back();
   std::vector<Pair> pairs;
@@ -106,7 +108,7 @@ std::vector<Pair> CloseTurn(std::vector<Coupling> couplings, const Layout& refer
   return pairs;
 }
 
-// Places nearer to each other than the resolution become one; those of vertices stay.
+// Merges places that are nearer to each other than the resolution. Places of vertices don't change.
 void UniteNearPlaces(std::vector<Pair>& pairs, double Pair::*side, const Layout& layout) {
   const auto isNear = [&](const Pair& a, const Pair& b) {
     return a.*side != b.*side && std::fabs(a.*side - b.*side) < layout.GetResolution();
@@ -128,7 +130,7 @@ std::span<const double> GetVerticesBetween(const Layout& layout, double from, do
   return {first, std::ranges::lower_bound(first, places.end(), to)};
 }
 
-// Merges the vertices of both wires by their shares of the stretch.
+// Merges the vertices of both wires between two pairs, in the order of their fractions of the length.
 class Stretch {
  public:
   Stretch(const Pair& from, const Pair& to, double resolution) : _from(from), _to(to), _resolution(resolution) {}
@@ -162,7 +164,7 @@ class Stretch {
     const double shorter = std::min(GetLength(&Pair::reference), GetLength(&Pair::target));
     return std::fabs(lead) < 1e-6 || std::fabs(lead) * shorter < _resolution;
   }
-  // A new place, unless the last one or the end of the stretch is near.
+  // Returns a new place, unless the last one or the end of the stretch is near.
   double FindPartner(double share, double last, double Pair::*side) const {
     const double place = _from.*side + share * GetLength(side);
     if (place < last + _resolution) return last;
@@ -218,11 +220,12 @@ HRESULT ZEOQDPolyWirePairs::Complete(const Layout& reference, const Layout& targ
   return S_OK;
 }
 
-// A pair that moved far along its edge would lead across the strip, and out of it.
+// Pairs inside edges are usually removed: a pair that moves far along its edge would lead across the strip, and out of
+// it.
 void ZEOQDPolyWirePairs::KeepToVertices(double Pair::*side, const Layout& layout) {
   const auto isInEdge = [&](const Pair& pair) { return !layout.GetVertexAt(pair.*side); };
   if (!std::ranges::all_of(_Pairs, isInEdge)) {
-    const bool losesEnds = isInEdge(_Pairs.front());  // of closed wires: both are one pair
+    const bool losesEnds = isInEdge(_Pairs.front());  // of closed wires, where both are one pair
     std::erase_if(_Pairs, isInEdge);
     if (losesEnds) Add(_Pairs.front().reference + _Turn.reference, _Pairs.front().target + _Turn.target);
     return;
@@ -247,8 +250,9 @@ ZEOQDPolyWirePairs ZEOQDPolyWirePairs::Reverse() const {
   return reversed;
 }
 
-// By the common place, in the second turn of closed wires, where equal places stay equal numbers. On closed wires the
-// last pair is the first one, and the fan there goes on from the end of the list to its begin.
+// Sorts the fans by their common place. On closed wires, places are those in the second turn, where equal places are
+// equal numbers. The last pair is the first one there, so its fan may continue from the end of the list to the
+// beginning.
 std::vector<ZEOQDPolyWirePairs::Fan> ZEOQDPolyWirePairs::GetFans(double Pair::*side, double Pair::*other) const {
   const auto getInTurn = [&](double Pair::*wire, const Pair& pair) {
     return pair.*wire < _Turn.*wire ? pair.*wire + _Turn.*wire : pair.*wire;
@@ -269,7 +273,8 @@ std::vector<ZEOQDPolyWirePairs::Fan> ZEOQDPolyWirePairs::GetFans(double Pair::*s
   return fans;
 }
 
-// Around a common place the first face each other, and so do the last; those between in equal shares.
+// At a common place, the first ones on both wires face each other, and so do the last ones. Those in between face each
+// other in proportion.
 ZEOQDPolyWirePairs ZEOQDPolyWirePairs::Follow(const ZEOQDPolyWirePairs& next) const {
   ZEOQDPolyWirePairs composed;
   const std::vector<Fan> before = GetFans(&Pair::target, &Pair::reference);
