@@ -8,10 +8,10 @@
 #include <string_view>
 #include <type_traits>
 
-// Binary content of records and files: numbers one after the other, little-endian, floating point bit for bit.
+// The binary format of records and files: consecutive little-endian numbers, floating-point ones bit for bit.
 static_assert(std::endian::native == std::endian::little, "numbers are copied as they stand in memory");
 
-// Appends numbers to a text of bytes.
+// Appends numbers to a string of bytes.
 class ZEOByteWriter {
  public:
   explicit ZEOByteWriter(std::string& target) : _target(target) {}
@@ -24,7 +24,7 @@ class ZEOByteWriter {
   void PutBytes(const void* bytes, std::size_t size) { _target.append(static_cast<const char*>(bytes), size); }
   void PutCount(std::size_t count) { Put(static_cast<std::uint32_t>(count)); }
 
-  // Points and vectors.
+  // For points and vectors.
   template <class P>
   void PutCoordinates(const P& point) {
     const double coordinates[3] = {point.GetX(), point.GetY(), point.GetZ()};
@@ -35,9 +35,9 @@ class ZEOByteWriter {
   std::string& _target;
 };
 
-// Reads numbers from bytes that may be damaged. What is not there, or is refused, reads as 0 and makes the reader fail
-// for good: from then on nothing is left. So a caller may test once after a group of reads, but tests before it uses a
-// number as an index.
+// Reads numbers from bytes that may be damaged. Numbers that are missing or refused are read as 0, and make the reader
+// fail permanently: from then on, nothing is left. So callers may test once after a group of reads, but have to test
+// before they use a number as an index.
 class ZEOByteReader {
  public:
   explicit ZEOByteReader(std::string_view bytes) : _left(bytes) {}
@@ -49,7 +49,7 @@ class ZEOByteReader {
     if (const char* bytes = GetBytes(sizeof value)) std::memcpy(&value, bytes, sizeof value);
     return value;
   }
-  // The next bytes, or null when there are fewer.
+  // Returns the next bytes, or null if there are fewer.
   const char* GetBytes(std::size_t size) {
     if (_failed || size > _left.size()) {
       Fail();
@@ -60,7 +60,8 @@ class ZEOByteReader {
     return bytes;
   }
 
-  // A number of entries, refused when that many of the smallest size cannot follow. So it may size a list.
+  // Reads a number of entries. It is refused if that many entries of the smallest size can't follow, so a list may be
+  // sized by it.
   std::uint32_t GetCount(std::size_t smallestEntry) {
     const std::uint32_t count = Get<std::uint32_t>();
     if (count <= _left.size() / smallestEntry) return count;
@@ -68,7 +69,7 @@ class ZEOByteReader {
     return 0;
   }
 
-  // A number that is neither infinite nor undefined.
+  // Refuses infinite and undefined numbers.
   double GetFinite() {
     const double value = Get<double>();
     if (std::isfinite(value)) return value;
@@ -80,7 +81,7 @@ class ZEOByteReader {
     const double x = GetFinite(), y = GetFinite(), z = GetFinite();
     return P(x, y, z);
   }
-  // A direction, bit for bit; refused unless its length is 1 up to rounding.
+  // Reads a direction bit for bit. It is refused unless its length is 1 up to rounding.
   template <class D>
   D GetDirection() {
     const double x = GetFinite(), y = GetFinite(), z = GetFinite();

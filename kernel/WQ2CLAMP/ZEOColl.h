@@ -8,12 +8,12 @@
 
 #include "WQ2CLAMP/ZEOTypes.h"
 
-// The growable list behind all list names below. Positions run from 1 to Size(); 0 means "none".
-// Order is meaning, entries may be null and may repeat, and a list owns nothing of what its pointers name.
+// The growable list behind all list names below. Positions run from 1 to Size(); 0 means "none". The order matters,
+// entries may be null and may repeat, and a list doesn't own the objects to which its pointers lead.
 template <class T>
 class ZEOColl {
  public:
-  // By these names, generic code recognises a container.
+  // Generic code recognises containers by these names.
   using value_type = T;
   using iterator = T*;
   using const_iterator = const T*;
@@ -21,7 +21,7 @@ class ZEOColl {
   ZEOColl() = default;
   ZEOColl(std::initializer_list<T> values) : _entries(values) {}
 
-  // From a list whose pointers convert by themselves: edges into cells.
+  // Copies a list whose pointers are converted implicitly, like edges to cells.
   template <class U>
   explicit ZEOColl(const ZEOColl<U>& list) {
     Append(list);
@@ -38,7 +38,7 @@ class ZEOColl {
     return _entries[position - 1];
   }
 
-  // The entry, or T() outside the list: for positions read from a map or record, where 0 means "none".
+  // Returns T() outside the list. For positions from a map or record, where 0 means "none".
   T Get(int position) const { return IsPosition(position) ? _entries[position - 1] : T(); }
   T& Last() { return (*this)[Size()]; }
 
@@ -46,7 +46,7 @@ class ZEOColl {
     _entries.push_back(value);
     return S_OK;
   }
-  // All entries in order; a list may be appended to itself.
+  // Appends all entries in order. A list may be appended to itself.
   template <class U>
   HRESULT Append(const ZEOColl<U>& list) {
     static_assert(std::is_same_v<U, T> || (std::is_pointer_v<U> && std::is_pointer_v<T>));
@@ -54,13 +54,13 @@ class ZEOColl {
     for (int k = 0; k < count; ++k) _entries.push_back(list.Data()[k]);
     return S_OK;
   }
-  // Appends unless an equal entry exists; yes when appended.
+  // Appends the value unless there is an equal entry. Returns whether it was appended.
   unsigned char AppendOnce(const T& value) {
     if (Locate(value)) return 0;
     Append(value);
     return 1;
   }
-  // Before the entry at that position; Size() + 1 appends.
+  // Inserts before the entry at that position; Size() + 1 appends.
   HRESULT Insert(int position, const T& value) {
     if (position != Size() + 1 && !IsPosition(position)) return E_FAIL;
     _entries.insert(_entries.begin() + (position - 1), value);
@@ -72,17 +72,17 @@ class ZEOColl {
     _entries.erase(_entries.begin() + (position - 1));
     return S_OK;
   }
-  // Removes every occurrence and answers how many there were.
+  // Removes every occurrence. Returns how many there were.
   int Remove(const T& value) {
-    const T removed = value;  // The caller may name an entry of this list.
+    const T removed = value;  // `value` may be an entry of this list
     return static_cast<int>(std::erase(_entries, removed));
   }
   void RemoveAll() { _entries.clear(); }
-  // The first occurrence stays.
+  // Keeps the first occurrence of each value.
   void RemoveDuplicates();
   void RemoveNulls() { Remove(T()); }
 
-  // First position of the value, 0 when absent.
+  // Returns the first position of the value, or 0 if it isn't in the list.
   int Locate(const T& value) const {
     for (int k = 0; k < Size(); ++k) {
       if (_entries[k] == value) return k + 1;
@@ -90,7 +90,7 @@ class ZEOColl {
     return 0;
   }
 
-  // Cuts the list, or fills it up with T(). Check a count taken from a record before sizing by it.
+  // Shortens the list, or extends it with T(). Check counts from a record before you use them here.
   void SetSize(int size) { _entries.resize(size > 0 ? size : 0); }
 
   void Reverse() {
@@ -99,12 +99,12 @@ class ZEOColl {
   void Sort() {
     Sort([](const T& a, const T& b) { return a < b ? -1 : b < a ? 1 : 0; });
   }
-  // Sorts by a comparison that answers below 0, 0 or above 0. Equal entries keep their order.
-  // A comparison that contradicts itself gives some order, but never leaves the list.
+  // Sorts by a comparison that returns a number below 0, 0 or a number above 0. Equal entries keep their order. A
+  // comparison that contradicts itself gives some order, but never reads outside the list.
   template <class F>
   void Sort(F compare);
 
-  // Data()[0] is the entry at position 1. Addresses hold until the list grows or shrinks.
+  // Data()[0] is the entry at position 1. Addresses are valid until the list grows or shrinks.
   T* Data() { return _entries.data(); }
   const T* Data() const { return _entries.data(); }
   T* begin() { return Data(); }
@@ -125,7 +125,7 @@ template <class F>
 void ZEOColl<T>::Sort(F compare) {
   static_assert(std::is_same_v<std::invoke_result_t<F&, const T&, const T&>, int>,
                 "the comparison answers below 0, 0 or above 0, not yes or no");
-  // Merges neighbouring runs of sorted entries, twice as long in every pass.
+  // Merges neighbouring sorted runs, which are twice as long in every pass.
   const std::size_t size = _entries.size();
   std::vector<T> merged;
   merged.reserve(size);
@@ -148,7 +148,7 @@ template <class T>
 void ZEOColl<T>::RemoveDuplicates() {
   ZEOColl<T> kept;
   if constexpr (std::is_scalar_v<T>) {
-    // Equal entries are neighbours among the positions sorted by value, the first occurrence in front.
+    // Among the positions sorted by value, equal entries are neighbours, and their first occurrence comes first.
     ZEOColl<int> positions;
     for (int k = 0; k < Size(); ++k) positions.Append(k);
     positions.Sort([this](int a, int b) {

@@ -4,8 +4,8 @@
 
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 
-// Describes a class of the object dictionary. The component is "ZEONull" for a class that stands alone, else the one
-// that it extends.
+// Describes a class of the object dictionary. `component` is the class that it extends, or "ZEONull" for an independent
+// class.
 class ZEO_KERNEL_API ZEOOMMetaClass {
  public:
   ZEOOMMetaClass(const char* className, const ZEOOMMetaClass* parent, const char* component)
@@ -21,11 +21,11 @@ class ZEO_KERNEL_API ZEOOMMetaClass {
   const char* _component;
 };
 
-// Base of everything that the object dictionary makes.
+// Base of everything that the object dictionary creates.
 class ZEO_KERNEL_API ZEOBaseUnknown : public ZEOKVXUnknown {
  public:
-  // The object itself when its class or one of its parents has that name, else the implementation that is registered
-  // for one of them; with a reference for the caller. Null when there is none.
+  // Returns the object itself if its class or a parent has that name, otherwise the implementation that is registered
+  // for one of them. The caller owns a reference to it. Returns null if there is none.
   virtual ZEOBaseUnknown* QueryInterface(const char* interfaceName);
 
   static const ZEOOMMetaClass& StaticMetaObject();
@@ -35,29 +35,31 @@ class ZEO_KERNEL_API ZEOBaseUnknown : public ZEOKVXUnknown {
   ~ZEOBaseUnknown() override;
 };
 
-// Makes the implementation of an interface: a forwarding object on the given object, or a new object for null.
+// Creates the implementation of an interface: an object that forwards to `object`, or a new one if that is null.
 using ToCreateBOA = ZEOBaseUnknown* (*)(ZEOBaseUnknown* object);
 
-// Names to objects. Libraries register here while they load; whoever needs an object knows only its name.
+// Creates objects by name. Libraries register their classes here while they are loaded, so callers need only the names.
 class ZEO_KERNEL_API ZEOFillDictionary {
  public:
   static void RegisterFunctionCreation(const char* className, ZEOBaseUnknown* (*create)());
-  // Filed under the component that the class extends, or under the class name. A second one replaces the first.
+  // Registers the implementation for the component that the class extends, or for the class itself. A second one
+  // replaces the first.
   static void Register(const ZEOOMMetaClass& implementation, const char* interfaceName, ToCreateBOA create);
 
-  // A new object with one reference. Null when the name is unknown or the creation fails.
+  // Creates an object with one reference. Returns null if the name is unknown or the creation fails.
   static ZEOBaseUnknown* CreateObject(const char* className);
   static ZEOBaseUnknown* CreateInterface(const char* component, const char* interfaceName);
 };
 
-// One global per library: runs the library's registrations, in order.
+// Runs the registrations of a library, in order. Each library has one such global object.
 class ZEO_KERNEL_API ZEOOMModule {
  public:
   ZEOOMModule(std::initializer_list<ZEOOMModule* (*)(ZEOOMModule&)> registrations);
 };
 
-// A library tells that it is loaded. Always 0.
+// Called by each library when it is loaded. Always returns 0.
 ZEO_KERNEL_API int ZEOKVXDeclareLibraryLoading(int library);
 
-// A function that the library, else the running program, exports under its plain name; null when there is none.
+// Returns a function that the library, or otherwise the running program, exports under its plain name. Returns null if
+// there is none.
 ZEO_KERNEL_API void* ZEOFindFunction(const char* library, const char* function);

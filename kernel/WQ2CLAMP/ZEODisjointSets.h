@@ -4,12 +4,13 @@
 #include <numeric>
 #include <vector>
 
-// Sets of the numbers from 0 on, each number alone at first. A set is known by its lowest number.
+// Disjoint sets of the numbers from 0 on (union-find). Each number is first a set of its own. A set is identified by
+// its lowest number.
 class ZEODisjointSets {
  public:
   explicit ZEODisjointSets(int count) : _Lower(count) { std::iota(_Lower.begin(), _Lower.end(), 0); }
 
-  // Answers one more number, alone at first.
+  // Adds a number as a set of its own, and returns it.
   int Add() {
     _Lower.push_back(static_cast<int>(_Lower.size()));
     return _Lower.back();
@@ -20,13 +21,13 @@ class ZEODisjointSets {
     return number;
   }
   void Join(int a, int b) {
-    if (_Lower[a] == _Lower[b]) return;  // mostly so where neighbours are joined
+    if (_Lower[a] == _Lower[b]) return;  // the usual case if neighbours are joined
     a = Find(a);
     b = Find(b);
     _Lower[std::max(a, b)] = std::min(a, b);
   }
 
-  // The set of each number, when the sets are counted from 0 by their lowest numbers.
+  // Returns the set of each number. The sets are numbered from 0, in the order of their lowest numbers.
   std::vector<int> NumberSets() const {
     std::vector<int> sets;
     sets.reserve(_Lower.size());
@@ -35,5 +36,5 @@ class ZEODisjointSets {
   }
 
  private:
-  std::vector<int> _Lower;  // Leads to a lower number of the same set, at last to the lowest.
+  std::vector<int> _Lower;  // by number: a lower one of the same set; the lowest leads to itself
 };

@@ -5,22 +5,22 @@
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 
-// An error with number, message id, catalogue and up to three added texts. It is thrown by pointer, through Throw only;
-// one reference travels with it, and whoever catches or receives it owns that reference.
+// An error with a number, a message id, a catalogue and up to three additional texts. It is only thrown by `Throw`, as
+// a pointer. One reference is passed on with it: whatever catches or receives the error owns that reference.
 class ZEO_KERNEL_API ZEOError : public ZEOKVXUnknown {
  public:
   ZEOError(const ZEOString& messageId, const ZEOString& catalogue);
   ZEOError(int number, const ZEOString& messageId, const ZEOString& catalogue);
 
-  // File and line show the reader of a debugger's stack where the error came from.
+  // `file` and `line` show in a debugger's stack where the error comes from.
   [[noreturn]] static void Throw(ZEOError* error, const char* file, int line);
 
-  // Releases a dropped error and sets the pointer to null.
+  // Releases an error that is dropped, and sets the pointer to null.
   template <class E>
   static void Flush(E*& error) {
     if (E* dropped = std::exchange(error, nullptr)) dropped->Release();
   }
-  // Puts another error into a slot; what the slot held is flushed. The same error again changes nothing.
+  // Puts another error into `slot`, and releases the former one. Does nothing if they are the same.
   template <class E>
   static void Replace(E*& slot, std::type_identity_t<E>* error) {
     if (slot == error) return;
@@ -28,12 +28,12 @@ class ZEO_KERNEL_API ZEOError : public ZEOKVXUnknown {
     slot = error;
   }
 
-  // The given number, else the one that ends the message id, else 0.
+  // Returns the given number, or otherwise the one at the end of the message id, or 0 if there is none.
   int GetId() const { return _id; }
   const ZEOString& GetMsgId() const { return _messageId; }
   const ZEOString& GetMsgCatalog() const { return _catalogue; }
 
-  // What was asked for, what is wrong, and what to do about it.
+  // What was requested, what is wrong, and what to do about it.
   void SetNLSRequestParams(const ZEOUnicodeString& text) { _request = text; }
   void SetNLSDiagnosticParams(const ZEOUnicodeString& text) { _diagnostic = text; }
   void SetNLSAdviceParams(const ZEOUnicodeString& text) { _advice = text; }
@@ -41,14 +41,14 @@ class ZEO_KERNEL_API ZEOError : public ZEOKVXUnknown {
   const ZEOUnicodeString& GetNLSDiagnosticParams() const { return _diagnostic; }
   const ZEOUnicodeString& GetNLSAdviceParams() const { return _advice; }
 
-  // The whole message for the user: "request: text diagnostic advice", without the missing ones. Where the text doesn't
-  // tell why, the reason follows it.
+  // Returns the whole message for the user: "request: text diagnostic advice", without missing parts. If the text gives
+  // no reason, the one that is known follows it.
   ZEOUnicodeString GetNLSMessage() const;
 
  protected:
   ~ZEOError() override;
 
-  // What is known of the reason beside the message.
+  // Returns what else is known about the reason.
   virtual ZEOUnicodeString GetReason() const { return {}; }
 
  private:
@@ -60,15 +60,15 @@ class ZEO_KERNEL_API ZEOError : public ZEOKVXUnknown {
   ZEOUnicodeString _advice;
 };
 
-// Null gives no.
+// Returns 0 for null.
 ZEO_KERNEL_API unsigned char ZEOKVXIsInterruptError(const ZEOError* error);
-// A new error that tells of an interruption by the user.
+// Creates an error that reports an interruption by the user.
 ZEO_KERNEL_API ZEOError* ZEOKVXInterruptCreation();
 
-// The fatal null-state trap: throws when an object that must exist is null.
+// Throws a fatal error. Called if an object that has to exist is null.
 [[noreturn]] ZEO_KERNEL_API void ZEOKVXnull();
 
-// Scope around protected calls into the host. Nothing needs protection here.
+// Scope around protected calls to the host. Nothing needs protection here.
 class KVXTkCompatCtx {
  public:
   KVXTkCompatCtx() {}

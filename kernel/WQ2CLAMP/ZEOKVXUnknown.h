@@ -4,13 +4,13 @@
 
 #include "ZEOSysTS/ZEOExport.h"
 
-// Base of everything counted. An object starts with one reference, which belongs to whoever made it.
+// Base of all reference-counted objects. An object starts with one reference, which its creator owns.
 class ZEO_KERNEL_API ZEOKVXUnknown {
  public:
   ZEOKVXUnknown(const ZEOKVXUnknown&) = delete;
   ZEOKVXUnknown& operator=(const ZEOKVXUnknown&) = delete;
 
-  // Both answer the new count; at 0 the object deletes itself. Safe from several threads.
+  // Both return the new count. At 0, the object deletes itself. Can be called from several threads.
   unsigned int AddRef() const;
   unsigned int Release() const;
 
@@ -22,13 +22,13 @@ class ZEO_KERNEL_API ZEOKVXUnknown {
   mutable unsigned int _count = 1;
 };
 
-// Holds one reference on an object with AddRef and Release, so that every way out of a function releases it.
+// Owns one reference to an object with AddRef and Release, so that it is released whichever way a function is left.
 template <class T>
 class ZEORef {
  public:
-  // Takes over the caller's reference, as creators hand it out.
+  // Takes over the caller's reference, for instance to a new object.
   explicit ZEORef(T* object = nullptr) : _object(object) {}
-  // Adds a reference of its own.
+  // Adds another reference.
   static ZEORef Share(T* object) {
     if (object) object->AddRef();
     return ZEORef(object);
@@ -47,13 +47,13 @@ class ZEORef {
   T& operator*() const { return *_object; }
   explicit operator bool() const { return _object != nullptr; }
 
-  // Gives the reference away.
+  // Passes the reference to the caller.
   T* Detach() { return std::exchange(_object, nullptr); }
-  // Releases, then takes over.
+  // Releases the former object, and takes over the reference to the new one.
   void Reset(T* object = nullptr) {
     if (T* former = std::exchange(_object, object)) former->Release();
   }
-  // Releases, then receives an out argument.
+  // Releases the object. The pointer can then be passed as an output argument.
   T*& Out() {
     Reset();
     return _object;

@@ -5,10 +5,11 @@
 // The message texts of all catalogues.
 class ZEO_KERNEL_API ZEOMsgCatalog {
  public:
-  // The text. For an unknown catalogue or key the default text, or the key itself when that is empty.
+  // Returns the text. If the catalogue or key is unknown, returns the default text, or the key if that is empty.
   static ZEOUnicodeString BuildMessage(const ZEOString& catalogue, const ZEOString& key,
                                        const ZEOUnicodeString& defaultText = {});
-  // Whether the text only tells which operation failed; and whether it tells why.
+  // The first function returns whether the text only names the operation that failed, the second one whether it gives
+  // the reason.
   static unsigned char IsOperationName(const ZEOString& catalogue, const ZEOString& key);
   static unsigned char TellsReason(const ZEOString& catalogue, const ZEOString& key);
 };

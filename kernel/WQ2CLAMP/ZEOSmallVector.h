@@ -7,8 +7,8 @@
 #include <memory>
 #include <utility>
 
-// A vector for lists that are nearly always short: up to INSIDE entries stand in the object itself, so they need no
-// memory of their own and are read together with their owner. What it offers works as in std::vector.
+// A vector for lists that are nearly always short. Up to INSIDE entries are stored in the object itself, so they need
+// no allocation, and are loaded together with their owner. All functions work as in std::vector.
 template <class T, std::uint32_t INSIDE>
 class ZEOSmallVector {
  public:
@@ -50,7 +50,7 @@ class ZEOSmallVector {
   }
   void clear() { CutAt(begin()); }
 
-  // The other entries keep their order. Yes when any was removed.
+  // Keeps the order of the other entries. Returns whether any was removed.
   template <class F>
   bool RemoveIf(F isRemoved) {
     const std::size_t formerSize = _size;
@@ -58,7 +58,7 @@ class ZEOSmallVector {
     return _size != formerSize;
   }
   void Remove(T value) { CutAt(std::remove(begin(), end(), value)); }
-  // Empties the list and gives its memory back.
+  // Removes all entries, and frees the memory.
   void Reset() {
     clear();
     if (_capacity != INSIDE) std::allocator<T>().deallocate(_outside, _capacity);
@@ -84,6 +84,6 @@ class ZEOSmallVector {
   std::uint32_t _capacity = INSIDE;
   union {
     T _inside[INSIDE];
-    T* _outside;  // Once the capacity is larger.
+    T* _outside;  // if the capacity is larger
   };
 };

@@ -4,8 +4,8 @@
 
 #include "ZEOSysTS/ZEOExport.h"
 
-// Result codes: 0 done, 1 nothing to do or no answer, below 0 failure.
-// A call without an answer leaves plain values as the caller preset them, empties lists and sets new objects to null.
+// Result codes: 0 is success, 1 means nothing to do or no result, below 0 is failure. A call without a result leaves
+// numbers as the caller has set them, empties lists, and sets new objects to null.
 using HRESULT = std::int32_t;
 
 inline constexpr HRESULT S_OK = 0;
@@ -18,5 +18,5 @@ using ZEOBoolean = unsigned char;
 inline constexpr ZEOBoolean TRUE = 1;
 inline constexpr ZEOBoolean FALSE = 0;
 
-// Throws the error of a position outside a list or array.
+// Throws the error for a position outside a list or array.
 [[noreturn]] ZEO_KERNEL_API void ZEOKVXOutOfRange();

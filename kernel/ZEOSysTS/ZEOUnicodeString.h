@@ -35,25 +35,26 @@ class ZEO_KERNEL_API ZEOUnicodeString {
     return first._text == second._text;
   }
 
-  // First position of the part from start on, -1 when absent.
+  // Returns the first position of `part` from `start` on, or -1 if there is none.
   int SearchSubString(const ZEOUnicodeString& part, int start = 0) const;
-  // Length -1 means "to the end"; limits are clamped.
+  // Length -1 means "to the end". Limits outside the text are clamped.
   ZEOUnicodeString SubString(int start, int length = -1) const;
-  // Answers how many were replaced; an empty part replaces nothing.
+  // Returns the number of replacements. An empty part replaces nothing.
   int ReplaceAll(const ZEOUnicodeString& part, const ZEOUnicodeString& by);
-  // Letters a to z only.
+  // Only changes the letters A to Z.
   void ToLower();
   // Removes every occurrence.
   void Strip(char character);
-  // Cuts at any of these characters; empty items are left out.
+  // Splits the text at any of these characters. Empty items are left out.
   ZEOColl<ZEOUnicodeString> Split(const char* separators) const;
 
-  // The number at the start; leading blanks and what follows the number are skipped. Without a number: 0, and *read is
-  // 0. Out of range: the nearest limit. The decimal sign is "." in every locale.
+  // Return the number at the start of the text. Leading blanks and what follows the number are skipped. Without a
+  // number, they return 0, and `*read` is 0. For a number out of range, they return the nearest limit. The decimal sign
+  // is "." in every locale.
   int ToInt(unsigned char* read = nullptr) const;
   double ToDouble(unsigned char* read = nullptr) const;
 
-  // By the rules of printf, at any length and with "." as decimal sign. Texts are passed as CStr().
+  // Works like printf, for texts of any length, and always with "." as the decimal sign. Texts are passed as CStr().
   static ZEOUnicodeString Format(const char* format, ...) __attribute__((format(printf, 1, 2)));
   static ZEOUnicodeString FormatList(const char* format, std::va_list arguments);
 

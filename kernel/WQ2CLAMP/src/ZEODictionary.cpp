@@ -10,7 +10,7 @@ namespace {
 struct Dictionary {
   std::mutex mutex;
   std::map<std::string, ZEOBaseUnknown* (*)()> objects;
-  std::map<std::pair<std::string, std::string>, ToCreateBOA> implementations;  // By component or class, and interface.
+  std::map<std::pair<std::string, std::string>, ToCreateBOA> implementations;  // by component or class, and interface
 };
 
 Dictionary& GetDictionary() {
@@ -18,7 +18,7 @@ Dictionary& GetDictionary() {
   return dictionary;
 }
 
-// Makers run outside the lock: they may ask for further objects.
+// The functions run outside the lock, since they may create further objects.
 ToCreateBOA FindImplementation(const char* component, const char* interfaceName) {
   Dictionary& dictionary = GetDictionary();
   const std::lock_guard lock(dictionary.mutex);
@@ -26,7 +26,7 @@ ToCreateBOA FindImplementation(const char* component, const char* interfaceName)
   return found == dictionary.implementations.end() ? nullptr : found->second;
 }
 
-// What the implementations of a class are filed under.
+// Returns the name for which the implementations of a class are registered.
 const char* GetHeading(const ZEOOMMetaClass& metaClass) {
   const bool standsAlone = std::strcmp(metaClass.GetComponent(), "ZEONull") == 0;
   return standsAlone ? metaClass.GetName() : metaClass.GetComponent();

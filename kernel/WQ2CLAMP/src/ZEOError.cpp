@@ -12,7 +12,7 @@ namespace {
 constexpr const char* KernelCatalogue = "ZEOMathematics";
 constexpr const char* InterruptId = "KVXInterrupt";
 
-// "…_ERR_6601" gives 6601; an id without a number at its end gives 0.
+// Returns 6601 for "…_ERR_6601", or 0 for an id without a number at its end.
 int NumberAtEnd(std::string_view messageId) {
   std::size_t start = messageId.size();
   while (start > 0 && std::isdigit(static_cast<unsigned char>(messageId[start - 1]))) --start;

@@ -9,7 +9,8 @@ unsigned int ZEOKVXUnknown::AddRef() const {
 }
 
 unsigned int ZEOKVXUnknown::Release() const {
-  // Nobody can get in the way of the last holder, and changing the count atomically would wait for all earlier writes.
+  // If this is the last reference, no other thread can change the count. An atomic change would wait for all earlier
+  // writes, so it is avoided.
   const std::atomic_ref count(_count);
   const bool isLast = count.load(std::memory_order_acquire) == 1;
   const unsigned int left = isLast ? --_count : count.fetch_sub(1, std::memory_order_acq_rel) - 1;

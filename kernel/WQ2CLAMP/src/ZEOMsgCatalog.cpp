@@ -16,7 +16,7 @@ constexpr char TopologicalOperators[] = "ZEOTopologicalOperators";
 constexpr char TopologicalObjects[] = "ZEOTopologicalObjects";
 constexpr char Mathematics[] = "ZEOMathematics";
 
-// Alone, or followed by a reason.
+// These texts appear alone, or are followed by a reason.
 constexpr Message OperationNames[] = {
     {Operators, "QDPolyInPolySculptingOpe_ERR_9200", "Sculpting failed"},
     {Operators, "QDPolyInPolySweepDraftOpe_ERR_9201", "Sweep with draft failed"},
@@ -92,7 +92,7 @@ constexpr Message Reasons[] = {
     {Mathematics, "KVXInterrupt", "Interrupted by the user."},
 };
 
-// Null when it isn't among them.
+// Returns null if there is no such message.
 template <std::size_t Size>
 const Message* Find(const Message (&messages)[Size], const ZEOString& catalogue, const ZEOString& key) {
   const Message* found = std::ranges::find_if(

@@ -1,4 +1,4 @@
-// All that asks the operating system itself.
+// All functions that call the operating system directly.
 
 #include <dlfcn.h>
 #include <sys/sysinfo.h>
@@ -11,7 +11,7 @@
 #include "WQ2CLAMP/ZEOSystem.h"
 
 void* ZEOFindFunction(const char* library, const char* function) {
-  // The library stays loaded: its functions are in use from now on.
+  // The library stays loaded, since its functions are used from now on.
   const ZEOUnicodeString file = ZEOUnicodeString::Format("lib%s.so", library);
   if (void* loaded = dlopen(file.CStr(), RTLD_NOW)) {
     if (void* found = dlsym(loaded, function)) return found;

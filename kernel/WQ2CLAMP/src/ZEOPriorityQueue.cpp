@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// The standard heaps put the greatest item in front, so "ranks behind" takes the place of "less".
+// Standard heaps have the greatest item in front, so the comparison is reversed here.
 
 void ZEOPriorityQueue::buildHeap(const ZEORawCollPV& items) {
   _heap = items;

@@ -22,7 +22,7 @@ double GetClockTime() {
 const char* ZEOGetEnv(const char* name) {
   const char* value = std::getenv(name);
   if (!value) return nullptr;
-  // The environment's own text dies when somebody sets the variable again. These outlive even global objects.
+  // The environment's own text becomes invalid if the variable is set again. These copies outlive even global objects.
   static std::mutex mutex;
   static std::set<std::string>& texts = *new std::set<std::string>;
   const std::lock_guard lock(mutex);

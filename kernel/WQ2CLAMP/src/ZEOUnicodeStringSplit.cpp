@@ -1,7 +1,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOSysTS/ZEOUnicodeString.h"
 
-// Stands beside the list, which the text's own library doesn't know.
+// Defined in the library of the lists, since that of the texts doesn't use them.
 ZEOListValZEOUnicodeString ZEOUnicodeString::Split(const char* separators) const {
   ZEOListValZEOUnicodeString items;
   std::size_t start = 0;

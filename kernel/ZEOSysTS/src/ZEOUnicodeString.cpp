@@ -12,7 +12,7 @@
 
 namespace {
 
-// Every character starts with a byte that is no continuation byte (10xxxxxx).
+// Every character starts with a byte that isn't a continuation byte (10xxxxxx).
 std::size_t NextCharacter(const std::string& text, std::size_t byte) {
   do ++byte;
   while (byte < text.size() && (text[byte] & 0xC0) == 0x80);
@@ -25,14 +25,14 @@ int CountCharacters(const std::string& text, std::size_t from, std::size_t to) {
   return count;
 }
 
-// The byte where the character at that position starts; the end of the text for positions behind it.
+// Returns the byte where the character at that position starts, or the end of the text for positions behind it.
 std::size_t ByteOfCharacter(const std::string& text, int position, std::size_t from = 0) {
   std::size_t byte = from;
   for (; position > 0 && byte < text.size(); --position) byte = NextCharacter(text, byte);
   return byte;
 }
 
-// The text from its first sign, digit or letter on, without a "+", which std::from_chars does not know.
+// Returns the text without leading blanks, and without a "+", which std::from_chars doesn't accept.
 std::string_view StartOfNumber(const std::string& text) {
   const std::size_t start = text.find_first_not_of(" \t\r\n\f\v");
   if (start == std::string::npos) return {};
@@ -41,7 +41,8 @@ std::string_view StartOfNumber(const std::string& text) {
   return plusBeforeNumber ? number.substr(1) : number;
 }
 
-// While it lives, this thread writes numbers by the rules of the language "C", whatever the host has chosen.
+// As long as this object exists, the thread formats numbers by the rules of the locale "C", whatever the host has
+// chosen.
 class PlainLocale {
  public:
   PlainLocale() : _former(uselocale(Plain())) {}
@@ -105,7 +106,7 @@ int ZEOUnicodeString::ToInt(unsigned char* read) const {
 
 double ZEOUnicodeString::ToDouble(unsigned char* read) const {
   const std::string_view number = StartOfNumber(_text);
-  // "inf" and "nan" are words here, not numbers.
+  // "inf" and "nan" aren't accepted as numbers.
   const std::size_t first = number.find_first_not_of('-');
   const bool startsWithDigit = first <= 1 && std::string_view("0123456789.").find(number[first]) != std::string::npos;
   double value = 0;
@@ -113,7 +114,7 @@ double ZEOUnicodeString::ToDouble(unsigned char* read) const {
   if (startsWithDigit) result = std::from_chars(number.data(), number.data() + number.size(), value);
   if (read) *read = result.ec != std::errc::invalid_argument;
   if (result.ec == std::errc::result_out_of_range) {
-    // A stream tells too large from too small: it gives the largest number or 0.
+    // A stream distinguishes too large numbers from too small ones: it returns the largest number or 0.
     std::istringstream stream(std::string(number.data(), result.ptr));
     stream.imbue(std::locale::classic());
     stream >> value;
