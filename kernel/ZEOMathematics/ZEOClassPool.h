@@ -4,20 +4,21 @@
 
 #include "ZEOSysTS/ZEOExport.h"
 
-// Memory for the objects of one class. Unlike the ordinary heap, a pool without memory answers null:
-// `new` then gives null without running the constructor.
+// Memory for the objects of one class. If a pool has no memory, `new` returns null without running the constructor,
+// unlike on the ordinary heap.
 class ZEOClassPool;
 
 inline constexpr int zeokvxPoolTEMP = 0;
 
-// The size is only a hint: larger derived classes are served too.
+// `size` is only a hint: objects of larger derived classes are possible, too.
 ZEO_KERNEL_API ZEOClassPool* zeokvxinit(std::size_t size, int alignment, int growth, const char* className,
                                         int category);
-// Null when there is no memory or no pool.
+// Returns null if there is no memory or no pool.
 ZEO_KERNEL_API void* zeokvxnew(ZEOClassPool* pool, std::size_t size) noexcept;
 ZEO_KERNEL_API void zeokvxdel(ZEOClassPool* pool, void* object) noexcept;
 
-// One line in a class body: its objects come from a pool of their own, made on first use. What follows is public.
+// One line in a class body. The class gets its own pool, which is created on first use. What follows in the body is
+// public.
 #define ZEO_CLASS_POOL(Class)                                                                   \
  public:                                                                                        \
   static void* operator new(std::size_t size) noexcept { return zeokvxnew(ClassPool(), size); } \

@@ -2,7 +2,7 @@
 
 #include "ZEOMathematics/ZEOClassPool.h"
 
-// Name and ancestry of an operator class.
+// The name of an operator class, and its parent.
 class ZEO_KERNEL_API ZEOKVXVirtualMetaClass {
  public:
   ZEOKVXVirtualMetaClass(const char* className, const ZEOKVXVirtualMetaClass* parent)
@@ -10,7 +10,7 @@ class ZEO_KERNEL_API ZEOKVXVirtualMetaClass {
 
   const char* GetName() const { return _name; }
   const ZEOKVXVirtualMetaClass* GetParent() const { return _parent; }
-  // Is it the other class or one of its descendants? Classes are told apart by their names.
+  // Returns whether this is the other class, or derived from it. Classes are compared by their names.
   unsigned char IsAKindOf(const ZEOKVXVirtualMetaClass& other) const;
 
  private:
@@ -18,7 +18,7 @@ class ZEO_KERNEL_API ZEOKVXVirtualMetaClass {
   const ZEOKVXVirtualMetaClass* _parent;
 };
 
-// Base of all operators. `new` answers null when there is no memory.
+// Base of all operators. `new` returns null if there is no memory.
 class ZEO_KERNEL_API ZEOKVXVirtual {
   ZEO_CLASS_POOL(ZEOKVXVirtual)
 
@@ -31,8 +31,9 @@ class ZEO_KERNEL_API ZEOKVXVirtual {
   virtual int GetStaticMemoryBytes() const;
 };
 
-// One line in the body of a class derived from ZEOKVXVirtual: both queries for its meta class, made on first use.
-// The parent is the parent of the meta class; it need not be the base of the class. What follows is public.
+// One line in the body of a class derived from ZEOKVXVirtual. Defines both queries for its meta class, which is created
+// on first use. `Parent` is the parent of the meta class; it need not be the base class. What follows in the body is
+// public.
 #define ZEO_META_CLASS(Class, Parent)                                                  \
  public:                                                                               \
   static const ZEOKVXVirtualMetaClass& StaticMetaClass() {                             \

@@ -2,8 +2,8 @@
 
 #include <cstddef>
 
-// The area of a polygon, whose last point leads back to the first one: in a plane above 0 when it runs
-// counter-clockwise, in space along the normal from whose tip it does.
+// Returns the area of a polygon, whose last point is joined to the first one. In a plane, the area is positive if the
+// polygon runs counter-clockwise. In space, it is a vector, and the polygon runs counter-clockwise seen from its tip.
 template <class Polygon>
 auto ZEOMathGetArea(const Polygon& polygon) {
   using Way = decltype(polygon[0] - polygon[0]);

@@ -2,8 +2,8 @@
 
 #include <limits>
 
-// What boxes in space and in a plane have in common: limits along the axes, or none at all.
-// An empty box contains nothing, meets nothing and adds nothing. The box of a single point is not empty.
+// Base of boxes in space and in a plane: limits along the axes, or none at all. An empty box contains nothing, meets
+// nothing and adds nothing. The box of a single point isn't empty.
 template <class Point, int Dimension>
 class ZEOMathBoxBase {
  public:
@@ -14,18 +14,18 @@ class ZEOMathBoxBase {
 
   constexpr unsigned char IsEmpty() const { return !(_low.GetCoord(0) <= _high.GetCoord(0)); }
 
-  // Of an empty box plus and minus infinity, so that sums and comparisons need no special case.
+  // For an empty box, these are plus and minus infinity, so that unions and comparisons need no special case.
   constexpr const Point& GetLow() const { return _low; }
   constexpr const Point& GetHigh() const { return _high; }
 
   constexpr void Add(const Point& point) { Add(point, point); }
   constexpr void Add(const ZEOMathBoxBase& box) { Add(box._low, box._high); }
-  // Leaves the common part.
+  // Reduces the box to what it has in common with the other one.
   constexpr void Clip(const ZEOMathBoxBase& box);
   // Moves every side outward by d. A negative d that leaves nothing makes the box empty.
   constexpr void Inflate(double d);
 
-  // Borders count.
+  // The border belongs to the box.
   constexpr unsigned char IsContaining(const Point& point, double tolerance = 0.0) const {
     return IsMeeting(point, point, tolerance);
   }
@@ -36,7 +36,7 @@ class ZEOMathBoxBase {
     return IsMeeting(box._low, box._high, tolerance);
   }
 
-  // 0 inside and on the border; infinite for an empty box.
+  // Return 0 inside and on the border, and infinity for an empty box.
   constexpr double SquareDistanceTo(const Point& point) const { return SquareGap(point, point); }
   constexpr double SquareDistanceTo(const ZEOMathBoxBase& box) const { return SquareGap(box._low, box._high); }
 
@@ -62,7 +62,7 @@ constexpr void ZEOMathBoxBase<Point, Dimension>::Add(const Point& low, const Poi
   const auto add = [&](int i) {
     SetLimits(i, Min(_low.GetCoord(i), low.GetCoord(i)), Max(_high.GetCoord(i), high.GetCoord(i)));
   };
-  // Without a loop the box can stay in registers, which makes this several times as quick.
+  // Without a loop, the box can stay in registers, which is several times as fast.
   add(0);
   add(1);
   if constexpr (Dimension > 2) add(2);

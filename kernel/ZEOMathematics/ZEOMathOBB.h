@@ -12,44 +12,46 @@
 
 class ZEOMathTransformation;
 
-// An oriented box: centre, three unit orthogonal right-handed axes and half the lengths along them.
-// It is undefined while its first half length is negative; then all that answers a result code fails.
+// An oriented box: a centre, three orthogonal unit axes (right-handed), and half the lengths along them. It is
+// undefined if its first half length is negative. Then all functions that return a result code fail.
 class ZEO_KERNEL_API ZEOMathOBBBase {
  public:
   unsigned char IsDefined() const { return _halfLengths[0] >= 0; }
   double GetHalfLength(int axis) const { return _halfLengths[axis]; }
   const ZEOMathDirection& GetAxis(int axis) const { return _axes[axis]; }
   HRESULT GetCenter(ZEOMathPoint& centre) const;
-  // Corner 1 + 4 * [high along axis 0] + 2 * [high along axis 1] + [high along axis 2].
+  // The position of a corner is 1 + 4 * [high along axis 0] + 2 * [high along axis 1] + [high along axis 2].
   HRESULT GetCorners(ZEOListValZEOMathPoint& corners) const;
-  // The box along the axes of the model around this one.
+  // Returns the box along the axes of the model around this one.
   HRESULT GetEnclosingBox(ZEOMathBox& box) const;
-  // The box from minus to plus the half lengths, and the map from there to the model.
+  // Returns the box from minus to plus the half lengths, and the map from there to the model.
   HRESULT ConvertToBoxAndTransformation(ZEOMathBox& box, ZEOMathTransformation& transformation) const;
 
-  // The smallest box around the points. It recognises prisms, planar and straight sets of points; a box along the axes
-  // of the model keeps the order x, y, z, any other has its longest axis first. E_FAIL and undefined without a point.
+  // Computes the smallest box around the points. Recognises prisms, and points in a plane or on a line. A box along the
+  // axes of the model keeps the order x, y, z; any other has its longest axis first. Without a point, the box is
+  // undefined, and the result is E_FAIL.
   HRESULT DefineElements(const ZEOMathPoint* points, int count);
-  // The box along the principal axes of the points. Repeated points weigh more.
+  // Computes the box along the principal axes of the points. Repeated points weigh more.
   HRESULT DefineByInertia(const ZEOMathPoint* points, int count);
   void SetElements(const ZEOMathPoint& centre, const ZEOMathDirection axes[3], const double halfLengths[3]);
-  // The smallest box around the corners of both. An undefined one adds nothing; E_FAIL when both are.
+  // Computes the smallest box around the corners of both. An undefined box adds nothing. Returns E_FAIL if both are
+  // undefined.
   HRESULT Add(const ZEOMathOBBBase& other);
 
-  // Adds d to the half lengths, without a lower limit, so that the negated d takes it back, also on flat boxes.
+  // Adds d to the half lengths, without a lower limit, so that -d undoes it, even for flat boxes.
   void Inflate(double d);
-  // Negative as soon as one half length is.
+  // Returns a negative number if any half length is negative.
   double Volume() const;
 
-  // The border counts.
+  // The border belongs to the box.
   unsigned char IsContaining(const ZEOMathPoint& point, double tolerance) const;
-  // No only when a gap exceeds the tolerance.
+  // Returns 0 only if there is a gap larger than the tolerance, or if a box is undefined.
   unsigned char IsIntersecting(const ZEOMathOBBBase& other, double tolerance) const;
 
  private:
-  // The box of the points along the axes of the frame.
+  // Computes the box of the points along the axes of the frame.
   void DefineAlong(const std::array<ZEOMathDirection, 3>& frame, const ZEOMathPoint* points, int count);
-  // A length that is only rounding on this box.
+  // Returns the length up to which differences are rounding errors for this box.
   double GetRounding() const;
 
   ZEOMathPoint _centre;
@@ -64,7 +66,7 @@ enum ZEOMathAdvancedBoxTypeEnum {
   ZEOMathOBB2DType = 3
 };
 
-// A box of any kind. Whoever receives one by pointer deletes it.
+// A box of any kind. A caller that receives a new one by pointer has to delete it.
 class ZEO_KERNEL_API ZEOMathAdvancedBox {
  public:
   virtual ~ZEOMathAdvancedBox() = default;
@@ -93,11 +95,11 @@ class ZEO_KERNEL_API ZEOMathAABB : public ZEOMathAdvancedBox {
 // A single oriented box.
 class ZEO_KERNEL_API ZEOMathOBB : public ZEOMathAdvancedBox, public ZEOMathOBBBase {
  public:
-  // Undefined.
+  // Creates an undefined box.
   ZEOMathOBB() = default;
-  // The smallest box around the points.
+  // Computes the smallest box around the points.
   ZEOMathOBB(const ZEOMathPoint* points, int count) { DefineElements(points, count); }
-  // The same box with the axes of the model; undefined for an empty one.
+  // Creates the same box, with the axes of the model. Undefined for an empty box.
   explicit ZEOMathOBB(const ZEOMathBox& box);
 
   ZEOMathAdvancedBoxTypeEnum GetType() const override { return ZEOMathOBBType; }
@@ -105,14 +107,14 @@ class ZEO_KERNEL_API ZEOMathOBB : public ZEOMathAdvancedBox, public ZEOMathOBBBa
   ZEOMathOBB* Duplicate() const override { return new ZEOMathOBB(*this); }
 };
 
-// Several oriented boxes that enclose a thing together.
+// Several oriented boxes that enclose an object together.
 class ZEO_KERNEL_API ZEOMathOBBCloud : public ZEOMathAdvancedBox {
  public:
   ZEOMathOBBCloud() = default;
   ZEOMathOBBCloud(const ZEOMathOBB* boxes, int count) { SetChildren(boxes, count); }
 
   void SetChildren(const ZEOMathOBB* boxes, int count) { _children.assign(boxes, boxes + count); }
-  // An array that lives as long as the cloud; null and 0 for a cloud without children.
+  // Returns an array that exists as long as the cloud, or null and 0 for a cloud without children.
   HRESULT GetChildren(const ZEOMathOBB*& boxes, int& count) const;
 
   ZEOMathAdvancedBoxTypeEnum GetType() const override { return ZEOMathOBBCloudType; }

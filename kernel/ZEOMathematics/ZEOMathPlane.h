@@ -7,27 +7,27 @@
 
 class ZEOMathBox;
 
-// An infinite line. Its vector stays as given, and parameter t means origin + t * vector in every operation:
-// a length when the vector is a direction, 0 and 1 at the ends when the line was set from two points.
+// An infinite line: origin + t * vector, where t is the parameter in all functions. The vector isn't normalized. So t
+// is a length if the vector is a direction, and 0 and 1 at the two points from which a line was set.
 class ZEO_KERNEL_API ZEOMathLine {
  public:
   constexpr ZEOMathLine() : _vector(1, 0, 0) {}
   constexpr ZEOMathLine(const ZEOMathPoint& origin, const ZEOMathVector& vector) : _origin(origin), _vector(vector) {}
-  // E_FAIL when the points are equal up to rounding.
+  // Returns E_FAIL if the points are equal up to rounding.
   HRESULT Set(const ZEOMathPoint& first, const ZEOMathPoint& second);
 
   constexpr const ZEOMathPoint& GetOrigin() const { return _origin; }
   constexpr const ZEOMathVector& GetDirection() const { return _vector; }
   constexpr void SetOrigin(const ZEOMathPoint& origin) { _origin = origin; }
   constexpr void SetLineDirection(const ZEOMathVector& vector) { _vector = vector; }
-  // Length of one unit of the parameter.
+  // Returns the length of one unit of the parameter.
   double GetScale() const { return _vector.Norm(); }
 
   constexpr void EvalPoint(double t, ZEOMathPoint& point) const { point = _origin + t * _vector; }
-  // Parameter of the foot point; 0 for a null vector.
+  // Returns the parameter of the point's projection, or 0 if the vector is null.
   double Project(const ZEOMathPoint& point) const;
   double SquareDistanceTo(const ZEOMathPoint& point) const;
-  // Yes, with t, when the point lies within the tolerance of the line and |t| does not exceed the bound.
+  // Returns whether the point lies within `tolerance` of the line, and |t| doesn't exceed `bound`. Only then sets t.
   unsigned char GetParam(const ZEOMathPoint& point, double tolerance, double bound, double& t) const;
 
  private:
@@ -39,7 +39,7 @@ class ZEO_KERNEL_API ZEOMathLine {
 class ZEO_KERNEL_API ZEOMathAxis {
  public:
   constexpr ZEOMathAxis() : _directions{ZEOMathI, ZEOMathJ, ZEOMathK} {}
-  // E_FAIL when a vector is null or two are not orthogonal.
+  // Returns E_FAIL if a vector is null, or two aren't orthogonal.
   HRESULT Set(const ZEOMathPoint& origin, const ZEOMathVector& first, const ZEOMathVector& second,
               const ZEOMathVector& third);
 
@@ -57,24 +57,26 @@ class ZEO_KERNEL_API ZEOMathAxis {
 // The absolute frame.
 inline constexpr ZEOMathAxis ZEOMathOIJK;
 
-// An infinite plane with a frame in it. First direction, second direction and normal are always unit, orthogonal and
-// right-handed, so u and v are lengths and turn counter-clockwise seen from the tip of the normal.
+// An infinite plane with a frame in it. The first direction, the second direction and the normal are always orthogonal
+// unit vectors (right-handed). So u and v are lengths, and angles run counter-clockwise seen from the tip of the
+// normal.
 class ZEO_KERNEL_API ZEOMathPlane {
  public:
   constexpr ZEOMathPlane() = default;
-  // The directions in the plane depend on the normal alone.
+  // The directions in the plane depend only on the normal.
   ZEOMathPlane(const ZEOMathPoint& origin, const ZEOMathVector& normal);
-  // The first direction is kept, the second made orthogonal. Directions that fit up to rounding stay bit for bit.
+  // Keeps the first direction, and makes the second one orthogonal to it. Unit vectors that are orthogonal up to
+  // rounding are kept bit for bit.
   ZEOMathPlane(const ZEOMathPoint& origin, const ZEOMathVector& first, const ZEOMathVector& second);
 
-  // As the constructor, but E_FAIL for parallel or null vectors, and then nothing changes.
+  // Like the constructor, but returns E_FAIL for parallel or null vectors, and then changes nothing.
   HRESULT Set(const ZEOMathPoint& origin, const ZEOMathVector& first, const ZEOMathVector& second);
   HRESULT SetVectors(const ZEOMathPoint& origin, const ZEOMathVector& first, const ZEOMathVector& second) {
     return Set(origin, first, second);
   }
-  // Through three points: origin a, first direction toward b.
+  // Sets the plane through three points, with origin a and the first direction toward b.
   HRESULT Set(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) { return Set(a, b - a, c - a); }
-  // As Set with the same origin, but 1 for done and 0 for refused.
+  // Like `Set` with the same origin, but returns 1 on success and 0 on failure.
   unsigned char SetDirections(const ZEOMathVector& first, const ZEOMathVector& second) {
     return Set(_origin, first, second) == 0;
   }
@@ -85,7 +87,7 @@ class ZEO_KERNEL_API ZEOMathPlane {
   constexpr const ZEOMathDirection& GetNormal() const { return _normal; }
   constexpr ZEOMathAxis GetAxis() const;
   constexpr void SetOrigin(const ZEOMathPoint& origin) { _origin = origin; }
-  // Second direction and normal change sign.
+  // Reverses the second direction and the normal.
   constexpr void Reverse();
 
   constexpr void EvalPoint(double u, double v, ZEOMathPoint& point) const {
@@ -96,15 +98,16 @@ class ZEO_KERNEL_API ZEOMathPlane {
   constexpr void Project(const ZEOMathPoint& point, ZEOMathPoint& image) const {
     image = point - GetSignedDistance(point) * _normal;
   }
-  // Positive on the normal's side.
+  // Positive on the side of the normal.
   constexpr double GetSignedDistance(const ZEOMathPoint& point) const { return (point - _origin) * _normal; }
 
-  // 1 one point; 0 parallel and apart; 2 line in the plane. The outputs are written for 1 only.
-  // The tolerance is a relative one: the sine below which line and plane are parallel.
+  // Returns 1 for one common point, 0 if the line is parallel to the plane and apart from it, and 2 if it lies in the
+  // plane. The outputs are only set for 1. `tolerance` is the sine of the angle below which they are parallel.
   int Intersect(const ZEOMathLine& line, double& t, double& u, double& v, double tolerance) const;
-  // 1 one line, with a unit vector; 0 parallel and apart; 2 same plane. The output is written for 1 only.
+  // Returns 1 for one common line, 0 if the planes are parallel and apart, and 2 if they coincide. `line` is only set
+  // for 1, with a unit vector.
   int Intersect(const ZEOMathPlane& other, ZEOMathLine& line) const;
-  // Crossing or touching.
+  // Returns whether the plane crosses or touches the box.
   unsigned char IsIntersecting(const ZEOMathBox& box) const;
 
  private:
@@ -114,15 +117,15 @@ class ZEO_KERNEL_API ZEOMathPlane {
   ZEOMathDirection _normal = ZEOMathK;
 };
 
-// A circle; its angle runs from the first to the second direction.
+// A circle. Its angle runs from the first to the second direction.
 class ZEO_KERNEL_API ZEOMathCircle {
  public:
   constexpr ZEOMathCircle(const ZEOMathPoint& centre, const ZEOMathDirection& first, const ZEOMathDirection& second,
                           double radius)
       : _centre(centre), _first(first), _second(second), _radius(radius) {}
 
-  // Number of common points within both ranges, 0 to 2, by rising line parameter; nothing is written beyond it.
-  // A line that misses the circle by no more than the tolerance touches it.
+  // Returns the number of common points within both ranges, 0 to 2. They are sorted by the parameter on the line, and
+  // nothing is written beyond them. A line that misses the circle by no more than the tolerance touches it.
   int Intersect(const ZEOMathLine& line, double lineMin, double lineMax, double circleMin, double circleMax,
                 double tolerance, double* lineParams, double* circleParams) const;
 

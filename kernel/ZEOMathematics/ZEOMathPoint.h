@@ -8,7 +8,7 @@
 
 class ZEOKVXOutput;
 
-// A position in space. Arrays of points are plain arrays of coordinates, three a point.
+// A position in space. Arrays of points are plain arrays of coordinates, three per point.
 class ZEO_KERNEL_API ZEOMathPoint {
  public:
   constexpr ZEOMathPoint() = default;
@@ -24,7 +24,7 @@ class ZEO_KERNEL_API ZEOMathPoint {
   constexpr double SquareDistanceTo(const ZEOMathPoint& other) const;
   double DistanceTo(const ZEOMathPoint& other) const { return std::sqrt(SquareDistanceTo(other)); }
 
-  // The largest coordinate in absolute value: what rounding errors are measured by.
+  // Returns the largest coordinate in absolute value. Rounding errors are proportional to it.
   double GetMagnitude() const;
 
   // Writes the coordinates without a line end.
@@ -39,7 +39,7 @@ class ZEO_KERNEL_API ZEOMathVector {
  public:
   constexpr ZEOMathVector() = default;
   constexpr ZEOMathVector(double x, double y, double z) : _coord{x, y, z} {}
-  // From the origin to the point.
+  // The vector from the origin to the point.
   constexpr explicit ZEOMathVector(const ZEOMathPoint& point) : _coord{point.GetX(), point.GetY(), point.GetZ()} {}
 
   constexpr double GetX() const { return _coord[0]; }
@@ -51,29 +51,29 @@ class ZEO_KERNEL_API ZEOMathVector {
 
   constexpr double SquareNorm() const;
   double Norm() const { return std::sqrt(SquareNorm()); }
-  // The rule for all unit vectors: a vector of square length 1 stays bit for bit, one without direction becomes (1, 0,
-  // 0).
+  // Keeps a vector of square length 1 bit for bit. A vector without a direction becomes (1, 0, 0). This holds for all
+  // unit vectors.
   constexpr void Normalize();
 
-  // Between 0 and pi, exactly 0 for equal and exactly pi for opposite vectors; 0 for a null vector.
+  // Returns an angle from 0 to pi: exactly 0 for equal vectors, exactly pi for opposite ones, and 0 for a null vector.
   double GetAngleTo(const ZEOMathVector& other) const;
-  // Between 0 and 2 pi, counter-clockwise seen from the tip of the axis. Equal directions never come out just below 2
-  // pi.
+  // Returns an angle from 0 to 2 pi, counter-clockwise seen from the tip of the axis. For equal directions, it is never
+  // just below 2 pi.
   double GetAngleTo(const ZEOMathVector& other, const ZEOMathVector& axis) const;
-  // In either sense. A null vector is parallel to all.
+  // Also true for opposite vectors. A null vector is parallel to all others.
   unsigned char IsParallel(const ZEOMathVector& other) const;
 
  private:
   double _coord[3] = {0, 0, 0};
 };
 
-// A unit vector. It goes wherever a vector is taken, but nobody can change its length.
+// A unit vector. It can be used in place of a vector, but its length can't be changed.
 class ZEO_KERNEL_API ZEOMathDirection {
  public:
   constexpr ZEOMathDirection() : _vector(1, 0, 0) {}
   constexpr ZEOMathDirection(double x, double y, double z) : ZEOMathDirection(ZEOMathVector(x, y, z)) {}
   constexpr explicit ZEOMathDirection(const ZEOMathVector& vector) : _vector(vector) { _vector.Normalize(); }
-  // Takes a vector that has length 1 up to rounding as it stands, so that a stored direction comes back bit for bit.
+  // Keeps a vector of length 1, up to rounding, as it is, so that stored directions are restored bit for bit.
   static constexpr ZEOMathDirection FromUnitVector(const ZEOMathVector& unit);
 
   constexpr operator const ZEOMathVector&() const { return _vector; }
@@ -105,7 +105,7 @@ constexpr ZEOMathPoint operator+(const ZEOMathPoint& p, const ZEOMathVector& v) 
 constexpr ZEOMathPoint operator-(const ZEOMathPoint& p, const ZEOMathVector& v) {
   return {p.GetX() - v.GetX(), p.GetY() - v.GetY(), p.GetZ() - v.GetZ()};
 }
-// Sums and multiples of points serve weighted sums: the middle is 0.5 * a + 0.5 * b.
+// Sums and multiples of points are for weighted sums: the middle is 0.5 * a + 0.5 * b.
 constexpr ZEOMathPoint operator+(const ZEOMathPoint& a, const ZEOMathPoint& b) {
   return {a.GetX() + b.GetX(), a.GetY() + b.GetY(), a.GetZ() + b.GetZ()};
 }
@@ -134,7 +134,7 @@ constexpr ZEOMathVector operator/(const ZEOMathVector& v, double divisor) {
 constexpr double operator*(const ZEOMathVector& v, const ZEOMathVector& w) {
   return v.GetX() * w.GetX() + v.GetY() * w.GetY() + v.GetZ() * w.GetZ();
 }
-// Cross product. It binds weaker than + and ==, so it always stands in brackets.
+// Cross product. It has a lower precedence than + and ==, so it always needs brackets.
 constexpr ZEOMathVector operator^(const ZEOMathVector& v, const ZEOMathVector& w) {
   return {v.GetY() * w.GetZ() - v.GetZ() * w.GetY(), v.GetZ() * w.GetX() - v.GetX() * w.GetZ(),
           v.GetX() * w.GetY() - v.GetY() * w.GetX()};
@@ -155,7 +155,8 @@ constexpr double ZEOMathVector::SquareNorm() const { return *this * *this; }
 
 constexpr void ZEOMathVector::Normalize() {
   const double square = SquareNorm();
-  if (square > 1.0 - 1e-15 && square < 1.0 + 1e-15) return;  // A unit vector stays as it is, however often it is made.
+  if (square > 1.0 - 1e-15 && square < 1.0 + 1e-15)
+    return;  // unit vectors don't change, however often they are normalized
   const bool hasDirection = square > 0.0 && square <= std::numeric_limits<double>::max();
   *this = hasDirection ? *this / std::sqrt(square) : ZEOMathVector(1, 0, 0);
 }
@@ -172,7 +173,7 @@ inline constexpr ZEOMathDirection ZEOMathI(1, 0, 0);
 inline constexpr ZEOMathDirection ZEOMathJ(0, 1, 0);
 inline constexpr ZEOMathDirection ZEOMathK(0, 0, 1);
 
-// Weights of the point's projection on the line of 2 or the plane of 3 corners; their sum is 1.
-// E_FAIL for corners that coincide or lie in line.
+// Computes the weights of the point's projection on the line of 2 corners, or on the plane of 3. Their sum is 1.
+// Returns E_FAIL if corners coincide or lie on a line.
 ZEO_KERNEL_API HRESULT ZEOMathGetBarycentricWeights(const ZEOMathPoint& point, const ZEOMathPoint* corners, int count,
                                                     double* weights);

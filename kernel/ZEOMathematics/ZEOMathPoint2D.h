@@ -43,19 +43,19 @@ class ZEO_KERNEL_API ZEOMathVector2D {
 
   constexpr double SquareNorm() const;
   double Norm() const { return std::sqrt(SquareNorm()); }
-  // As in space: square length 1 stays bit for bit, a vector without direction becomes (1, 0).
+  // As in space: keeps a vector of square length 1 bit for bit, and a vector without a direction becomes (1, 0).
   constexpr void Normalize();
 
-  // Above -pi and up to pi, counter-clockwise positive; 0 for a null vector.
+  // Returns an angle above -pi and up to pi, positive counter-clockwise, and 0 for a null vector.
   double GetAngleTo(const ZEOMathVector2D& other) const;
-  // A quarter turn counter-clockwise.
+  // Returns the vector after a quarter turn counter-clockwise.
   constexpr ZEOMathVector2D GetLeftNormal() const { return {-_coord[1], _coord[0]}; }
 
  private:
   double _coord[2] = {0, 0};
 };
 
-// A unit vector in a plane. It goes wherever a vector is taken, but nobody can change its length.
+// A unit vector in a plane. It can be used in place of a vector, but its length can't be changed.
 class ZEO_KERNEL_API ZEOMathDirection2D {
  public:
   constexpr ZEOMathDirection2D() : _vector(1, 0) {}
@@ -86,7 +86,7 @@ constexpr ZEOMathPoint2D operator+(const ZEOMathPoint2D& p, const ZEOMathVector2
 constexpr ZEOMathPoint2D operator-(const ZEOMathPoint2D& p, const ZEOMathVector2D& v) {
   return {p.GetX() - v.GetX(), p.GetY() - v.GetY()};
 }
-// Sums and multiples of points serve weighted sums.
+// Sums and multiples of points are for weighted sums.
 constexpr ZEOMathPoint2D operator+(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) {
   return {a.GetX() + b.GetX(), a.GetY() + b.GetY()};
 }
@@ -115,7 +115,7 @@ constexpr ZEOMathVector2D operator/(const ZEOMathVector2D& v, double divisor) {
 constexpr double operator*(const ZEOMathVector2D& v, const ZEOMathVector2D& w) {
   return v.GetX() * w.GetX() + v.GetY() * w.GetY();
 }
-// Determinant: positive when w lies to the left of v. It binds weaker than + and ==.
+// Determinant: positive if w lies to the left of v. It has a lower precedence than + and ==.
 constexpr double operator^(const ZEOMathVector2D& v, const ZEOMathVector2D& w) {
   return v.GetX() * w.GetY() - v.GetY() * w.GetX();
 }
@@ -137,20 +137,20 @@ constexpr void ZEOMathVector2D::Normalize() {
   *this = hasDirection ? *this / std::sqrt(square) : ZEOMathVector2D(1, 0);
 }
 
-// An infinite line in a plane; parameter t means origin + t * vector.
+// An infinite line in a plane: origin + t * vector, where t is the parameter.
 class ZEO_KERNEL_API ZEOMathLine2D {
  public:
-  // The parameter is 0 at the first and 1 at the second point.
+  // The parameter is 0 at the first point, and 1 at the second one.
   constexpr ZEOMathLine2D(const ZEOMathPoint2D& first, const ZEOMathPoint2D& second)
       : _origin(first), _vector(second - first) {}
   constexpr ZEOMathLine2D(const ZEOMathPoint2D& origin, const ZEOMathVector2D& vector)
       : _origin(origin), _vector(vector) {}
 
-  // Parameter of the foot point; 0 for a null vector.
+  // Returns the parameter of the point's projection, or 0 if the vector is null.
   double Project(const ZEOMathPoint2D& point) const;
   double SquareDistanceTo(const ZEOMathPoint2D& point) const;
-  // 1 one point; 0 parallel and apart; 2 same line. The outputs are written for 1 only.
-  // The tolerance is the sine below which the lines are parallel.
+  // Returns 1 for one common point, 0 if the lines are parallel and apart, and 2 if they coincide. The outputs are only
+  // set for 1. `tolerance` is the sine of the angle below which the lines are parallel.
   int Intersect(const ZEOMathLine2D& other, double& t, double& tOther, double tolerance) const;
 
  private:
@@ -161,21 +161,22 @@ class ZEO_KERNEL_API ZEOMathLine2D {
 // A box along the axes of a plane, or an empty one.
 class ZEO_KERNEL_API ZEOMathBox2D : public ZEOMathBoxBase<ZEOMathPoint2D, 2> {
  public:
-  // E_FAIL when empty.
+  // Returns E_FAIL if the box is empty.
   HRESULT GetLimits(double& umin, double& umax, double& vmin, double& vmax) const;
 };
 
 // A matrix of 2 rows and 2 columns.
 class ZEO_KERNEL_API ZEOMath2x2Matrix {
  public:
-  // Counter-clockwise rotation; 2 is the only type.
+  // A counter-clockwise rotation. The only possible type is 2.
   explicit ZEOMath2x2Matrix(double angle, int type = 2);
   constexpr ZEOMath2x2Matrix(double a11, double a12, double a21, double a22) : _rows{{a11, a12}, {a21, a22}} {}
 
   constexpr ZEOMathVector2D operator*(const ZEOMathVector2D& v) const { return {_rows[0] * v, _rows[1] * v}; }
 
-  // For a symmetric matrix: two unit vectors, the one of the larger eigenvalue first, the second a quarter turn to its
-  // left. A multiple of the unit matrix gives (1, 0) and (0, 1). Answers 2, or 0 when a coefficient is not a number.
+  // For a symmetric matrix. Returns two unit vectors: first the one of the larger eigenvalue, then the same after a
+  // quarter turn to the left. A multiple of the unit matrix gives (1, 0) and (0, 1). The result is 2, or 0 if a
+  // coefficient isn't finite.
   int ComputeEigenVectors(const ZEOTolerance& tolerance, ZEOMathVector2D vectors[2]) const;
 
  private:
@@ -193,7 +194,8 @@ class ZEO_KERNEL_API ZEOMathTransformation2D {
     for (int i = 0; i < 6; ++i) _coefs[i] = coefs[i];
   }
 
-  // Yes, with the scale, when all lengths change by one factor other than 0; the scale of a mirror is negative.
+  // Returns whether all lengths change by the same factor other than 0. Only then sets `scale`, which is negative for a
+  // mirror.
   unsigned char IsSimilitude(double& scale) const;
 
   constexpr ZEOMathVector2D operator*(const ZEOMathVector2D& v) const {

@@ -8,9 +8,9 @@
 // A matrix of 3 rows and 3 columns; both count from 0.
 class ZEO_KERNEL_API ZEOMath3x3Matrix {
  public:
-  // Zero.
+  // All coefficients are 0.
   constexpr ZEOMath3x3Matrix() = default;
-  // Right-handed rotation about the axis.
+  // A right-handed rotation about the axis.
   ZEOMath3x3Matrix(const ZEOMathVector& axis, double angle);
 
   constexpr void SetFirstColumn(const ZEOMathVector& column) { _columns[0] = column; }
@@ -30,17 +30,17 @@ class ZEO_KERNEL_API ZEOMath3x3Matrix {
 // The map from x to matrix * x + vector.
 class ZEO_KERNEL_API ZEOMathTransformation {
  public:
-  // Identity.
+  // The identity.
   constexpr ZEOMathTransformation() : ZEOMathTransformation(ZEOMathPoint(), 1.0) {}
   constexpr ZEOMathTransformation(const ZEOMath3x3Matrix& matrix, const ZEOMathVector& vector)
       : _matrix(matrix), _vector(vector) {}
   constexpr explicit ZEOMathTransformation(const ZEOMathVector& translation) : ZEOMathTransformation() {
     _vector = translation;
   }
-  // Scaling about the centre.
+  // A scaling about the centre.
   constexpr ZEOMathTransformation(const ZEOMathPoint& centre, double ratio);
-  // Moves the first frame onto the second. From a frame to ZEOMathOIJK it turns points of the model into coordinates
-  // in that frame; from ZEOMathOIJK to a frame, coordinates into points.
+  // Moves the first frame to the second one. From a frame to ZEOMathOIJK, this converts points of the model to
+  // coordinates in that frame. From ZEOMathOIJK to a frame, it converts coordinates to points.
   ZEOMathTransformation(const ZEOMathAxis& from, const ZEOMathAxis& to);
 
   constexpr const ZEOMath3x3Matrix& GetMatrix() const { return _matrix; }
@@ -48,10 +48,10 @@ class ZEO_KERNEL_API ZEOMathTransformation {
   constexpr void SetMatrix(const ZEOMath3x3Matrix& matrix) { _matrix = matrix; }
   constexpr void SetVector(const ZEOMathVector& vector) { _vector = vector; }
 
-  // E_FAIL for a singular matrix. The output may be the object itself.
+  // Returns E_FAIL for a singular matrix. `inverse` may be the object itself.
   HRESULT ComputeInverse(ZEOMathTransformation& inverse) const;
   unsigned char IsIdentity() const;
-  // Keeps all lengths; a mirror does too.
+  // Returns whether all lengths are kept. They also are by a mirror.
   unsigned char IsIsometry() const;
 
  private:
@@ -69,10 +69,10 @@ ZEO_KERNEL_API ZEOMath3x3Matrix operator+(const ZEOMath3x3Matrix& a, const ZEOMa
 constexpr ZEOMathPoint operator*(const ZEOMathTransformation& t, const ZEOMathPoint& p) {
   return ZEOMathPoint() + (t.GetMatrix() * ZEOMathVector(p) + t.GetVector());
 }
-// Vectors take no part in the translation.
+// The translation has no effect on vectors.
 constexpr ZEOMathVector operator*(const ZEOMathTransformation& t, const ZEOMathVector& v) { return t.GetMatrix() * v; }
 ZEO_KERNEL_API ZEOMathLine operator*(const ZEOMathTransformation& t, const ZEOMathLine& line);
-// The image stays a right-handed frame of unit directions, also behind a mirror or a scaling.
+// The image is a right-handed frame of unit directions, even after a mirror or a scaling.
 ZEO_KERNEL_API ZEOMathPlane operator*(const ZEOMathTransformation& t, const ZEOMathPlane& plane);
 ZEO_KERNEL_API ZEOMathAxis operator*(const ZEOMathTransformation& t, const ZEOMathAxis& axis);
 // Applies b first.

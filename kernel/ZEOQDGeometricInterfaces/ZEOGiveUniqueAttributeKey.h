@@ -2,5 +2,5 @@
 
 #include "ZEOSysTS/ZEOExport.h"
 
-// A new key for attributes of geometry at each call, never 0. May be called from any thread.
+// Returns a new key for attributes of geometry at each call, never 0. Can be called from any thread.
 ZEO_KERNEL_API unsigned int ZEOGiveUniqueAttributeKey();

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-// The heap serves all classes well enough, so they share one pool.
+// The ordinary heap is good enough for all classes, so they share one pool.
 class ZEOClassPool {};
 
 ZEOClassPool* zeokvxinit(std::size_t, int, int, const char*, int) {

@@ -15,11 +15,11 @@
 
 namespace {
 
-// Thickness, measured by the size of the whole, and gain of volume that count as none.
+// Thickness relative to the size of the points, and relative gain of volume, that count as none.
 constexpr double Negligible = 1e-9;
 
-// Round things have many equally small boxes. Which one is found must not hang on the last digits, or the same thing
-// would get another one at another size.
+// Round objects have many equally small boxes. Which one is found mustn't depend on the last digits. Otherwise the same
+// object would get a different box at another size.
 float Round(double value) { return static_cast<float>(value); }
 
 template <class Measure>
@@ -33,7 +33,7 @@ int FindFarthest(const ZEOMathPoint* points, int count, const Measure& measure) 
   return farthest;
 }
 
-// The frame turned about its third axis, so that the first one runs along the side.
+// Turns the frame about its third axis, so that the first one runs along the side.
 ZEOMathBoxFrame Turn(const ZEOMathBoxFrame& frame, const ZEOMathDirection2D& side) {
   const ZEOMathDirection first(side.GetX() * frame[0] + side.GetY() * frame[1]);
   return {first, ZEOMathDirection(frame[2] ^ first), frame[2]};
@@ -46,8 +46,8 @@ struct Rectangle {
   double area;
 };
 
-// A point on a grid that is finer than double precision. Tests on it are exact in 128 bits, so the hull is convex
-// without exception, and walks along it never get stuck.
+// A point on a grid that is finer than double precision. Tests on it are exact in 128 bits, so the hull is always
+// convex, and walks along it can't get stuck.
 struct GridPoint {
   std::int64_t x, y;
   int point;
@@ -58,8 +58,8 @@ __int128 Cross(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
   return static_cast<__int128>(b.x - a.x) * (c.y - a.y) - static_cast<__int128>(b.y - a.y) * (c.x - a.x);
 }
 
-// Most points lie inside the polygon of those that are extreme in eight directions: they are no corners of the hull.
-// Rounded numbers find nearly all of them; a few more corners don't matter.
+// Most points lie inside the polygon of those that are extreme in eight directions, so they aren't corners of the hull.
+// Tests with rounded numbers find nearly all of them; a few more points don't matter.
 void RemoveInnerPoints(std::vector<GridPoint>& points) {
   constexpr std::int64_t Ways[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
   std::vector<GridPoint> extremes;
@@ -78,7 +78,8 @@ void RemoveInnerPoints(std::vector<GridPoint>& points) {
   for (std::size_t k = 0; k < extremes.size(); ++k) {
     const GridPoint &from = extremes[k], &to = extremes[k + 1 < extremes.size() ? k + 1 : 0];
     const double x = from.x, y = from.y, dx = to.x - from.x, dy = to.y - from.y;
-    if (from.point != to.point) sides.push_back({dx, dy, dx * y - dy * x + 0x1p72});  // with room for roundings
+    if (from.point != to.point)
+      sides.push_back({dx, dy, dx * y - dy * x + 0x1p72});  // with a margin for rounding errors
   }
   const auto isInside = [&](const GridPoint& p) {
     const double x = p.x, y = p.y;
@@ -92,7 +93,7 @@ void RemoveInnerPoints(std::vector<GridPoint>& points) {
 // Outline: each point is a corner of the convex hull, or nearly one.
 enum class Kind { Any, Outline };
 
-// Corners of the convex hull, counter-clockwise, as two monotone chains.
+// Computes the corners of the convex hull, counter-clockwise, as two monotone chains.
 std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points, Kind kind) {
   double size = 0;
   for (const ZEOMathPoint2D& p : points) {
@@ -123,7 +124,7 @@ std::vector<GridPoint> ComputeHull(const std::vector<ZEOMathPoint2D>& points, Ki
   return hull;
 }
 
-// Rotating calipers. Tries the given axes first; an edge of the hull must be better.
+// Rotating calipers. Tries the given axes first; an edge of the hull has to be better.
 Rectangle FindSmallestRectangle(const std::vector<ZEOMathPoint2D>& points, Kind kind) {
   ZEOMathBox2D box;
   for (const ZEOMathPoint2D& p : points) box.Add(p);
@@ -135,7 +136,7 @@ Rectangle FindSmallestRectangle(const std::vector<ZEOMathPoint2D>& points, Kind 
   const std::size_t count = hull.size();
   if (count < 3) return best;
   const auto next = [count](std::size_t corner) { return corner + 1 < count ? corner + 1 : 0; };
-  // How far the hull's edge behind the corner runs along (dx, dy).
+  // Returns how far the hull's edge after the corner leads in the direction (dx, dy).
   const auto advance = [&](std::size_t corner, std::int64_t dx, std::int64_t dy) {
     const GridPoint &from = hull[corner], &to = hull[next(corner)];
     return static_cast<__int128>(to.x - from.x) * dx + static_cast<__int128>(to.y - from.y) * dy;
@@ -179,11 +180,11 @@ ZEOMathBoxFrame FindPlanarFrame(const ZEOMathPoint* points, int count, const ZEO
   return Turn(frame, FindSmallestRectangle(projected, Kind::Any).side);
 }
 
-// Tries the model's axes, a box on each face of the convex hull, and the principal axes. The smallest box need not
-// stand on a face, so a search over directions follows.
+// Tries the model's axes, a box on each face of the convex hull, and the principal axes. The smallest box may have no
+// side along a face, so a search over directions follows.
 class SolidFrameSearch {
  public:
-  // `hull` stands on positions among `points`.
+  // `hull` refers to positions in `points`.
   SolidFrameSearch(const ZEOMathPoint* points, int count, const std::vector<ZEOMathHullTriangle>& hull);
   ZEOMathBoxFrame Run();
 
@@ -193,20 +194,21 @@ class SolidFrameSearch {
     double volume;
   };
   std::vector<int> ChooseFaces() const;
-  // The smallest box with a side across this direction. One that can't be smaller than the limit may be infinite.
+  // Returns the smallest box with a side perpendicular to this direction. If the box can't be smaller than `limit`, its
+  // volume may be infinite.
   Box FindBoxAcross(const ZEOMathDirection& normal, double limit = ZEOMathInfinite);
   void Try(const ZEOMathBoxFrame& frame);
   void SearchDirections();
 
   struct Edge {
-    int from, to;     // corners, as the first face runs
+    int from, to;     // corners, in the order of the first face
     int face, other;  // triangles on both sides
   };
 
   std::vector<ZEOMathPoint> _corners;    // corners of the hull
   std::vector<Edge> _edges;              // edges of the hull, once each
   std::vector<ZEOMathVector> _normals;   // by triangle: pointing out, twice as long as its area
-  std::vector<char> _isFacing;           // by triangle: does it look along the normal that is being tried
+  std::vector<char> _isFacing;           // by triangle: whether it faces the normal that is being tried
   std::vector<ZEOMathPoint2D> _outline;  // seen along that normal
   ZEOMathBoxFrame _best = ZEOMathModelFrame;
   double _smallestVolume = 0;
@@ -248,7 +250,7 @@ ZEOMathBoxFrame SolidFrameSearch::Run() {
   return _best;
 }
 
-// The largest faces first, and on large hulls only those.
+// Returns the largest faces first, and for large hulls only those.
 std::vector<int> SolidFrameSearch::ChooseFaces() const {
   std::vector<int> faces(_normals.size());
   std::iota(faces.begin(), faces.end(), 0);
@@ -267,7 +269,7 @@ SolidFrameSearch::Box SolidFrameSearch::FindBoxAcross(const ZEOMathDirection& no
     highest = std::max(highest, height);
   }
 
-  // Seen along the normal, the outline of the hull runs between faces that look up and faces that don't.
+  // Seen along the normal, the outline of the hull runs between faces that face the normal and faces that don't.
   double shadow = 0;
   std::transform(_normals.begin(), _normals.end(), _isFacing.begin(), [&](const ZEOMathVector& other) {
     const double area = other * normal;
@@ -294,11 +296,11 @@ void SolidFrameSearch::Try(const ZEOMathBoxFrame& frame) {
   _smallestVolume = volume;
 }
 
-// Walks downhill from the most promising of 13 directions. Directions are combinations of the sides of the box found so
-// far, so that thin sets are searched as finely as round ones.
+// A local search with decreasing steps, from the best of 13 directions. Directions are combinations of the sides of the
+// best box so far, so that thin objects are searched as finely as round ones.
 void SolidFrameSearch::SearchDirections() {
   constexpr int nbStarts = 4, nbHalvings = 7;
-  constexpr double gain = 1e-6;  // Less is not worth a frame that stands on nothing.
+  constexpr double gain = 1e-6;  // a smaller gain isn't worth a frame that fits no face
   const ZEOMathBox present = ZEOMathMeasureBox(_best, _corners.data(), static_cast<int>(_corners.size()));
   const ZEOMathVector sides[3] = {present.GetSize(0) * _best[0], present.GetSize(1) * _best[1],
                                   present.GetSize(2) * _best[2]};
@@ -341,10 +343,11 @@ void SolidFrameSearch::SearchDirections() {
   }
 }
 
-// `start` names four points that do not lie in one plane; the first three lie in the given one.
+// `start` contains four points that don't lie in one plane. The first three lie in `plane`.
 ZEOMathBoxFrame FindSolidFrame(const ZEOMathPoint* points, int count, const ZEOMathPlane& plane,
                                const std::array<int, 4>& start) {
-  // Stretched so that they fill a cube, thin sets have a hull as sound as others. Stretching keeps what is convex.
+  // The points are stretched to fill a cube, so that thin objects get a sound hull, too. Stretching doesn't change
+  // which points are corners.
   std::vector<ZEOMathPoint> stretched(count);
   ZEOMathBox box;
   for (int i = 0; i < count; ++i) {
@@ -378,7 +381,7 @@ ZEOMathBoxFrame ZEOMathFindSmallestFrame(const ZEOMathPoint* points, int count) 
   const int c = FindFarthest(points, count, [&](const ZEOMathPoint& p) { return line.SquareDistanceTo(p); });
   if (line.SquareDistanceTo(points[c]) <= thin * thin) return FindStraightFrame(along);
 
-  // Straight from the line to c: on long strips, c - a would give a normal that leans.
+  // The perpendicular from the line to c: on long strips, c - a would give an inaccurate normal.
   ZEOMathPoint foot;
   line.EvalPoint(line.Project(points[c]), foot);
   const ZEOMathPlane plane(points[a], along, points[c] - foot);

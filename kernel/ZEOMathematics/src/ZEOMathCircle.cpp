@@ -3,7 +3,7 @@
 
 namespace {
 
-// Room for the rounding of parameters at the ends of their ranges.
+// Returns the margin for rounding errors of a parameter at the end of its range.
 double Slack(double bound) { return 1e-12 * std::fmax(1.0, std::fabs(bound)); }
 
 }  // namespace
@@ -18,7 +18,8 @@ int ZEOMathCircle::Intersect(const ZEOMathLine& line, double lineMin, double lin
   const double scale = line.GetScale();
   if (!(scale > 0)) return 0;
 
-  // Across the circle's plane there is one candidate, else one on each side of the point nearest to the centre.
+  // If the line is perpendicular to the circle's plane, there is one candidate, otherwise one on each side of the point
+  // nearest to the centre.
   double nearest = -(toOrigin * line.GetDirection()) / (scale * scale), half = 0;
   if (square > 1e-20 * scale * scale) {
     nearest = -(x * dx + y * dy) / square;

@@ -5,9 +5,9 @@
 
 namespace {
 
-// Quickhull: the hull grows from a tetrahedron, and the point farthest outside a face replaces all faces that it sees.
-// Points are rounded to a grid of 40 bits. There every side test is exact in 128 bits, so that the faces always form a
-// closed convex surface, however many points lie in one plane.
+// Quickhull. The hull grows from a tetrahedron: the point farthest outside a face replaces all faces that are visible
+// from it. Points are rounded to a grid of 40 bits, where all side tests are exact in 128 bits. So the faces always
+// form a closed convex surface, however many points lie in one plane.
 using Wide = __int128;
 
 struct GridPoint {
@@ -16,7 +16,7 @@ struct GridPoint {
 
 struct Face : ZEOMathHullTriangle {
   Wide normal[3];
-  int firstOutside = -1;  // head of the list of points that wait outside this face: the farthest of them
+  int firstOutside = -1;  // first in the list of points outside this face: the farthest one
   Wide farthest = 0;      // height of that point
   bool removed = false;
 };
@@ -42,10 +42,11 @@ class HullBuilder {
   std::vector<int> _nextOutside;  // by point: the next in the list of the same face, -1 at its end
   std::vector<int> _faceFrom;     // by point: the newest face whose first edge starts there
   std::vector<Face> _faces;
-  std::vector<int> _free;      // removed faces whose place may be taken
-  std::vector<int> _pending;   // faces that points may wait outside of, the newest last: what lies near comes next
+  std::vector<int> _free;  // removed faces, which can be reused
+  std::vector<int>
+      _pending;  // faces that may have points outside, the newest last, so that neighbours follow each other
   std::vector<int> _newFaces;  // faces around the point being added
-  std::vector<int> _seen;      // faces that it sees
+  std::vector<int> _seen;      // faces that are visible from it
   std::vector<HorizonEdge> _horizon;
 };
 
@@ -57,7 +58,7 @@ HullBuilder::HullBuilder(const std::vector<ZEOMathPoint>& points, std::array<int
     _points.push_back({std::llround(cells * p.GetX()), std::llround(cells * p.GetY()), std::llround(cells * p.GetZ())});
   }
 
-  _faces.reserve(2 * points.size());  // as many as there can be when all points are corners
+  _faces.reserve(2 * points.size());  // the largest possible number, if all points are corners
   auto [a, b, c, d] = start;
   AddFace(a, b, c);
   if (GetHeight(_faces[0], d) > 0) {
@@ -99,7 +100,7 @@ std::vector<ZEOMathHullTriangle> HullBuilder::Run() {
   return triangles;
 }
 
-// Files the point under the first new face that it sees. A point that sees none lies inside.
+// Adds the point to the list of the first new face that it lies outside of. If there is none, it lies inside the hull.
 void HullBuilder::PutOutside(int point) {
   for (const int newFace : _newFaces) {
     Face& face = _faces[newFace];
@@ -115,7 +116,8 @@ void HullBuilder::PutOutside(int point) {
   }
 }
 
-// Closes the hole behind the horizon with faces around the point, and hands on what waited outside the old faces.
+// Closes the hole inside the horizon with faces around the point, and distributes the points outside the old faces
+// among them.
 void HullBuilder::ReplaceSeenFaces(int point) {
   _newFaces.clear();
   for (const HorizonEdge& edge : _horizon) {
@@ -135,7 +137,7 @@ void HullBuilder::ReplaceSeenFaces(int point) {
   _pending.insert(_pending.end(), _newFaces.begin(), _newFaces.end());
 }
 
-// Collects the faces that the point sees, starting from one of them, and the edges around them.
+// Collects the faces that are visible from the point, starting with one of them, and the edges around them.
 void HullBuilder::FindHorizon(int face, int point) {
   _seen.assign(1, face);
   _horizon.clear();
@@ -182,7 +184,7 @@ int HullBuilder::AddFace(int a, int b, int c) {
   return place;
 }
 
-// Joins the edge of the face with the edge of the other one that runs the other way.
+// Connects the edge of the face with the edge of the other face that runs in the opposite direction.
 void HullBuilder::Link(int face, int edge, int other) {
   const int end = _faces[face].corner[(edge + 1) % 3];
   int otherEdge = 0;

@@ -22,7 +22,8 @@ ZEOMathDirection WithLargestCoordPositive(const ZEOMathDirection& axis) {
   return axis.GetCoord(largest) < 0 ? -axis : axis;
 }
 
-// The model's axes in their own order when the frame runs along them, else the longest side of the box first.
+// Returns the model's axes in their own order if the frame runs along them, otherwise the frame with the longest side
+// of the box first.
 ZEOMathBoxFrame SortAxes(const ZEOMathBoxFrame& frame, const ZEOMathBox& box) {
   constexpr double rounding = 1e-13;
   const bool isAlongModel =
@@ -97,7 +98,7 @@ void ZEOMathOBBBase::DefineAlong(const std::array<ZEOMathDirection, 3>& frame, c
   const double halfLengths[3] = {box.GetSize(0) / 2, box.GetSize(1) / 2, box.GetSize(2) / 2};
   SetElements(points[0] + (centre.GetX() * axes[0] + centre.GetY() * axes[1] + centre.GetZ() * axes[2]), axes.data(),
               halfLengths);
-  Inflate(0);  // Half lengths that are only rounding become 0.
+  Inflate(0);  // half lengths that are only rounding errors become 0
 }
 
 void ZEOMathOBBBase::SetElements(const ZEOMathPoint& centre, const ZEOMathDirection axes[3],
@@ -135,7 +136,7 @@ void ZEOMathOBBBase::Inflate(double d) {
 double ZEOMathOBBBase::Volume() const {
   const double volume = 8 * std::fabs(_halfLengths[0] * _halfLengths[1] * _halfLengths[2]);
   const double smallest = std::min({_halfLengths[0], _halfLengths[1], _halfLengths[2]});
-  // Boxes that were shrunk too far are told by the sign alone, also when another side is 0.
+  // Boxes that were shrunk too far have a negative volume, even if another side is 0.
   return smallest < 0 ? std::min(-volume, smallest) : volume;
 }
 
@@ -166,7 +167,7 @@ unsigned char ZEOMathOBBBase::IsIntersecting(const ZEOMathOBBBase& other, double
   }
   for (const ZEOMathDirection& axis : _axes) {
     for (const ZEOMathDirection& otherAxis : other._axes) {
-      // Between parallel edges there is no direction of their own.
+      // Parallel axes have no common normal.
       if (!axis.IsParallel(otherAxis) && isSeparating(ZEOMathDirection(axis ^ otherAxis))) return 0;
     }
   }

@@ -9,7 +9,7 @@ namespace {
 
 bool IsUnit(const ZEOMathVector& vector) { return std::fabs(vector.SquareNorm() - 1) <= 1e-14; }
 
-// Directions come back from records and other frames bit for bit.
+// Keeps directions from records and other frames bit for bit.
 ZEOMathDirection ToDirection(const ZEOMathVector& vector) {
   return IsUnit(vector) ? ZEOMathDirection::FromUnitVector(vector) : ZEOMathDirection(vector);
 }
@@ -57,7 +57,8 @@ HRESULT ZEOMathPlane::Set(const ZEOMathPoint& origin, const ZEOMathVector& first
   if (first.IsParallel(second)) return E_FAIL;
   const bool fits = IsUnit(first) && IsUnit(second) && std::fabs(first * second) <= 1e-14;
   const ZEOMathDirection unitFirst = ToDirection(first);
-  // Made orthogonal before the cross product, which would lean when the angle between the two is small.
+  // The second vector is made orthogonal before the cross product, which would be inaccurate if the angle between both
+  // is small.
   const ZEOMathVector across = fits ? second : second - (second * unitFirst) * unitFirst;
   const ZEOMathDirection normal = ToDirection(unitFirst ^ across);
   _origin = origin;
@@ -88,7 +89,8 @@ int ZEOMathPlane::Intersect(const ZEOMathPlane& other, ZEOMathLine& line) const 
                       std::fabs(other.GetSignedDistance(_origin)) <= tolerance.ResolutionForLengthTest();
     return same ? 2 : 0;
   }
-  // From the middle of the origins to the line: the way lies across it, and undoes the distance to both planes.
+  // The vector from the middle of the origins to the line is perpendicular to it, and cancels the distances to both
+  // planes.
   const ZEOMathPoint middle = 0.5 * _origin + 0.5 * other._origin;
   const ZEOMathVector toLine =
       GetSignedDistance(middle) * (other._normal ^ along) + other.GetSignedDistance(middle) * (along ^ _normal);
@@ -99,7 +101,7 @@ int ZEOMathPlane::Intersect(const ZEOMathPlane& other, ZEOMathLine& line) const 
 unsigned char ZEOMathPlane::IsIntersecting(const ZEOMathBox& box) const {
   ZEOMathPoint low, high;
   if (box.GetExtremities(low, high) != S_OK) return 0;
-  // The corners that lie farthest behind and before the plane.
+  // The corners of the box that lie farthest behind the plane and in front of it.
   ZEOMathPoint behind = low, before = high;
   for (int i = 0; i < 3; ++i) {
     if (_normal.GetCoord(i) >= 0) continue;
