@@ -4,11 +4,12 @@
 
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 
-// Stands before the caller's bar while an operator runs, for all its steps. It never falls, and once the user has asked
-// to stop it goes on refusing. Long work asks it without having it at hand.
+// Passes the progress of an operator and all its steps on to the caller's bar. The progress never decreases, and once
+// the user has asked to stop, all later calls are refused, too. Long loops call `Ask`, without having the bar
+// themselves.
 class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
  public:
-  // Idle where there is nothing to do: in the steps of a run that has one, and without a caller's bar.
+  // Idle if there is nothing to do: in the steps of a run that already has one, and without a caller's bar.
   explicit ZEOBarOfRun(ZEOKVXProgressBar* callers);
   ZEOBarOfRun(const ZEOBarOfRun&) = delete;
   ZEOBarOfRun& operator=(const ZEOBarOfRun&) = delete;
@@ -17,14 +18,14 @@ class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
   bool IsIdle() const { return !_callers; }
   unsigned char SetProgress(double percent) override;
 
-  // For the run of this thread, if there is one. Shows the last value again, and throws the interrupt error when the
-  // user wants to stop.
+  // For the run of this thread, if there is one. Shows the last value again, and throws the interrupt error if the user
+  // wants to stop.
   static void Ask();
-  // Whether the user has asked to stop.
+  // Returns whether the user has asked to stop.
   static bool HasRefused();
 
-  // Nobody else asks on this thread as long as it lives. For loops on many threads: how much of them this one does is
-  // chance.
+  // As long as this object exists, other calls of `Ask` on this thread do nothing. For loops on many threads, where it
+  // is random how much of them runs on this one.
   class ZEO_KERNEL_API Pause {
    public:
     Pause();
@@ -32,14 +33,15 @@ class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
     Pause& operator=(const Pause&) = delete;
     ~Pause();
 
-    // Between the tasks of a long loop, on any thread: that of the pause asks where it has worked for a while since.
+    // Called between the tasks of a long loop, on any thread. On the thread of the pause, it asks whether to stop if
+    // that thread has worked for a while since the last time.
     void AskNowAndThen();
 
    private:
     ZEOBarOfRun* const _paused;
     const std::thread::id _thread;
-    double _asked = 0;     // when, in time of the thread
-    double _earliest = 0;  // by the clock: when it is worth while to look at that time again
+    double _asked = 0;     // CPU time of the thread when it last asked
+    double _earliest = 0;  // clock time before which reading the CPU time again isn't worth while
   };
 
  private:

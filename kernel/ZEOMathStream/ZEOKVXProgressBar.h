@@ -2,12 +2,13 @@
 
 #include "ZEOSysTS/ZEOExport.h"
 
-// Implemented by whoever shows progress; never owned by an operator.
+// Implemented by callers that show progress. Operators never own it.
 class ZEO_KERNEL_API ZEOKVXProgressBar {
  public:
   virtual ~ZEOKVXProgressBar() = default;
 
-  // Yes = go on, no = the user wants to stop. The bar of a whole run never falls; those of its steps may. The same
-  // value may come thousands of times in a second, each to ask whether to stop: draw only where it changes.
+  // Returns whether to continue; 0 means that the user wants to stop. The bar of a whole run never decreases; those of
+  // its steps may. The same value may come thousands of times per second, each time to ask whether to stop, so only
+  // draw changes.
   virtual unsigned char SetProgress(double percent) = 0;
 };

@@ -16,15 +16,15 @@ class ZEOMath3x3Matrix;
 class ZEOMathAdvancedBox;
 class ZEOMathPlane;
 
-// A sequence of typed fields and nested blocks of them, in a file or in memory, written once and read in the same
-// order.
+// A sequence of typed fields and nested blocks of them, in a file or in memory. It is written once, and read in the
+// same order.
 //
-// A field is matched by position and kind, never by its label, which only serves people. When the next field of the
-// open block has another kind, or there is none, the read answers E_FAIL, leaves the caller's value as it was and
-// consumes nothing: preset values with their defaults. Damage makes the whole stream fail, for good.
+// A field is identified by its position and kind. Its label is only for human readers. If the next field of the open
+// block has another kind, or there is none, a read function returns E_FAIL, leaves the caller's value as it was, and
+// consumes nothing. So set values to their defaults before. Damage makes the whole stream fail permanently.
 class ZEO_KERNEL_API ZEOMathStream {
  public:
-  // The numbers stand in files. Kinds from HeaderBlock on are blocks; unknown ones are passed over.
+  // These numbers are stored in files. Kinds from HeaderBlock on are blocks; unknown ones are skipped.
   enum Kind : unsigned char {
     BooleanField = 1,
     UnsignedCharField = 2,
@@ -55,25 +55,25 @@ class ZEO_KERNEL_API ZEOMathStream {
 
   static constexpr short CurrentVersion = 1800;
 
-  // In memory, for writing.
+  // Creates a stream in memory, for writing.
   ZEOMathStream();
-  // 11 writes a file, replacing an existing one; 12 reads one.
+  // Type 11 writes a file, and replaces an existing one. Type 12 reads a file.
   ZEOMathStream(const ZEOUnicodeString& path, int type);
   ZEOMathStream(const ZEOMathStream&) = delete;
   ZEOMathStream& operator=(const ZEOMathStream&) = delete;
   // Completes the file.
   virtual ~ZEOMathStream();
 
-  // From now on reads from the start what is there or was written.
+  // Starts to read from the beginning, also what was written until now.
   virtual void Rewind();
-  // Brings what was written so far into the file, which is complete then; more may follow. Closes open blocks.
+  // Writes everything so far to the file, which is then complete. More may follow. Closes open blocks.
   HRESULT Save();
 
-  // The file cannot be opened or written, or what was read is damaged. Then all calls answer E_FAIL.
+  // Returns whether the file can't be opened or written, or what was read is damaged. Then all calls return E_FAIL.
   unsigned char HasFailed() const { return _failed; }
-  // For readers of a field's content that find it damaged. Answers E_FAIL.
+  // Called by readers that find the content of a field damaged. Returns E_FAIL.
   HRESULT Fail();
-  // The version that the content was written with.
+  // Returns the version with which the content was written.
   short GetVersion() const { return _version; }
 
   HRESULT WriteBoolean(const char* label, unsigned char value);
@@ -101,7 +101,8 @@ class ZEO_KERNEL_API ZEOMathStream {
   HRESULT WriteMatrix(const char* label, const ZEOMath3x3Matrix& value);
   HRESULT ReadMatrix(const char* label, ZEOMath3x3Matrix& value);
 
-  // The count is what the caller expects from a field read before. Another length in the record: E_FAIL, empty list.
+  // `count` is what the caller expects from a field that was read before. If the record has another length, reading
+  // returns E_FAIL and an empty list.
   HRESULT WriteLongs(const char* label, const ZEORawCollint& values);
   HRESULT ReadLongs(const char* label, int count, ZEORawCollint& values);
   HRESULT WriteFloats(const char* label, const ZEOColl<float>& values);
@@ -109,45 +110,47 @@ class ZEO_KERNEL_API ZEOMathStream {
   HRESULT WriteDoubles(const char* label, const ZEORawColldouble& values);
   HRESULT ReadDoubles(const char* label, int count, ZEORawColldouble& values);
 
-  // E_FAIL when the record holds another type of box than the one given.
+  // Reading returns E_FAIL if the record contains another type of box than `box`.
   HRESULT WriteAdvancedBox(const char* label, const ZEOMathAdvancedBox& box);
   HRESULT ReadAdvancedBox(ZEOMathAdvancedBox& box, const char* label);
 
-  // Fields whose content other classes define. What is read lies in the stream and lives as long as it.
+  // Fields whose content is defined by other classes. What is read belongs to the stream, and is valid as long as that
+  // exists.
   HRESULT WriteField(Kind kind, const char* label, std::string_view content);
   HRESULT ReadField(Kind kind, std::string_view& content);
 
-  // Can that many fields follow in the open block? Ask it about every count from a record that rules a loop over
-  // fields.
+  // Returns whether that many fields can follow in the open block. Test every count from a record with this before you
+  // use it for a loop over fields.
   unsigned char IsSoundCount(int count) const;
 
-  // Blocks. Closing one for reading goes on behind it, whatever was left unread in it.
+  // Blocks. If one is closed for reading, the next field is the one behind it, whatever was left unread in it.
   HRESULT OpenWriteBlock(Kind kind, const char* label = "");
   HRESULT CloseWriteBlock();
   HRESULT OpenReadBlock(Kind kind);
   HRESULT CloseReadBlock();
-  // Goes back to the first field of the operator's own block that is open.
+  // Returns to the first field of the operator's block that is open.
   HRESULT RereadStreamHeader();
 
-  // An operator's own block. Position and word are only kept to be handed back; blocks left open within are closed too.
-  // Reading gives the version that was written as the word, and does not compare it with the one given.
+  // A block for an operator. `position` and `word` are only kept to be passed to the function that closes the block.
+  // That also closes blocks that are still open inside. When reading, `word` receives the version that was written,
+  // which isn't compared with `version`.
   HRESULT OpenWriteStreamHeader(int& position, short& word, short version, const char* name);
   HRESULT CloseWriteStreamHeader(int position, short word);
   HRESULT OpenReadStreamHeader(int& position, short& word, short version, const char* name);
   HRESULT CloseReadStreamHeader(int position, short word);
 
-  // The same kind of block; the factory stays as it is.
+  // The same kind of block for a factory, which isn't changed.
   HRESULT OpenFactoryForWrite(ZEOGeoFactory* factory, int& key, short& word, unsigned char flag = 1);
   HRESULT CloseFactoryForWrite(int key, short word, unsigned char flag = 1);
   HRESULT OpenFactoryForRead(ZEOGeoFactory*& factory, int& key, short& word, unsigned char flag = 1);
   HRESULT CloseFactoryForRead(int key, short word, unsigned char flag = 1);
 
  protected:
-  // Called for every field that is left unread when its block is closed, in order, those of inner blocks too.
+  // Called for every field that is unread when its block is closed, in order, including those of inner blocks.
   virtual void PassOver(Kind kind, std::string_view content);
 
  private:
-  // Content of a block or field, as offsets into the bytes.
+  // The content of a block or field, as offsets in the bytes.
   struct Range {
     std::size_t start;
     std::size_t end;
@@ -158,14 +161,14 @@ class ZEO_KERNEL_API ZEOMathStream {
   };
 
   void Load(const ZEOUnicodeString& path);
-  // Closes all open blocks for writing and notes the length in the head.
+  // Closes all open blocks for writing, and writes the length into the head.
   void Complete();
   void AppendItemHead(Kind kind, const char* label, std::size_t size);
-  // Is the block still open that had that many blocks around it, the whole content included?
+  // Returns whether the block that had `position` blocks around it is still open. The whole content counts as a block.
   bool IsOpen(int position) const { return position > 0 && static_cast<std::size_t>(position) < _blocks.size(); }
-  // Reads the item at the start of the range; no when it is damaged.
+  // Reads the item at the start of the range. Returns false if it is damaged.
   bool Parse(Range range, Item& item) const;
-  // Is the next item of the open block, behind blocks of unknown kind, of that kind?
+  // Returns whether the next item of the open block is of that kind. Blocks of unknown kinds are skipped before.
   bool IsNext(Kind kind, Item& item);
   void PassOverAll(Range range, std::size_t depth);
   std::string_view GetBytes(Range range) const {
@@ -181,11 +184,11 @@ class ZEO_KERNEL_API ZEOMathStream {
   template <class T>
   HRESULT ReadArray(Kind kind, int count, ZEOColl<T>& values);
 
-  std::string _bytes;          // The whole file, head included.
-  std::vector<Range> _blocks;  // Open blocks, the whole content first. While writing, an end is not known yet.
-  std::size_t _position = 0;   // Reading: start of the next item.
-  std::unique_ptr<std::ofstream> _file;  // Null in memory and while reading.
-  std::size_t _saved = 0;                // So many bytes are in the file.
+  std::string _bytes;                    // the whole file, including its head
+  std::vector<Range> _blocks;            // open blocks, the whole content first; while writing, an end isn't known yet
+  std::size_t _position = 0;             // while reading: start of the next item
+  std::unique_ptr<std::ofstream> _file;  // null in memory and while reading
+  std::size_t _saved = 0;                // number of bytes that are in the file
   short _version = CurrentVersion;
   bool _reading = false;
   bool _failed = false;

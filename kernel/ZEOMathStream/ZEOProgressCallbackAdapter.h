@@ -4,13 +4,13 @@
 
 class ZEOKVXProgressBar;
 
-// Shows the progress of a polyhedral algorithm on a bar. The algorithm calls it from the thread that runs it, and ends
-// without a result once it answers no.
+// Shows the progress of a polyhedral algorithm on a bar. The algorithm calls it from the thread on which it runs, and
+// ends without a result as soon as it returns 0.
 class ZEO_KERNEL_API ZEOProgressCallbackAdapter : public ZEOKVXUnknown {
  public:
   explicit ZEOProgressCallbackAdapter(ZEOKVXProgressBar* bar) : _bar(bar) {}
 
-  // Without a bar everything is accepted.
+  // Without a bar, this always returns 1.
   unsigned char SetProgress(double value, double maximum);
 
  protected:

@@ -11,7 +11,7 @@ namespace {
 
 thread_local ZEOBarOfRun* current = nullptr;
 
-// There is no run on this thread as long as it lives.
+// As long as this object exists, the thread has no run.
 struct NoRun {
   ZEOBarOfRun* const former = std::exchange(current, nullptr);
   ~NoRun() { current = former; }
@@ -30,7 +30,7 @@ ZEOBarOfRun::~ZEOBarOfRun() {
 }
 
 unsigned char ZEOBarOfRun::SetProgress(double percent) {
-  const NoRun noRun;  // What the caller runs meanwhile is no step of this one.
+  const NoRun noRun;  // operators that the caller runs meanwhile aren't steps of this run
   _reached = std::max(_reached, percent);
   _isStopped = _isStopped || !_callers->SetProgress(_reached);
   return !_isStopped;
@@ -54,7 +54,8 @@ ZEOBarOfRun::Pause::~Pause() { current = _paused; }
 void ZEOBarOfRun::Pause::AskNowAndThen() {
   constexpr double While = 0.2;
   if (!_paused || std::this_thread::get_id() != _thread) return;
-  // To ask for the time of the thread can take as long as a task. It passes no quicker than that of the clock.
+  // Reading the CPU time of the thread can take as long as a task. It never runs faster than the clock, so the clock is
+  // tested first.
   const double clock = GetClock();
   if (clock < _earliest) return;
   const double now = ZEOThreads::GetCPUTime(), rest = _asked + While - now;

@@ -13,17 +13,17 @@
 
 namespace {
 
-// As "%g" with that many significant digits, but with "." in every locale.
+// Formats like "%g" with that many significant digits, but with "." in every locale.
 template <class Number>
 ZEOUnicodeString TextOf(Number value, int precision) {
-  constexpr int MostDigits = 400;  // Enough for every digit of a number; more say nothing.
+  constexpr int MostDigits = 400;  // enough for all digits of any number
   char text[MostDigits + 20];
   const int digits = precision < MostDigits ? precision : MostDigits;
   *std::to_chars(text, text + sizeof text - 1, value, std::chars_format::general, digits).ptr = 0;
   return text;
 }
 
-// Guards the trace output's target: threads write to it while a test redirects it.
+// Guards the target of the trace output, since threads write to it while a test redirects it.
 std::mutex& TraceMutex() {
   static std::mutex mutex;
   return mutex;

@@ -1,4 +1,4 @@
-// What the mathematical types write to an output, which their own library doesn't know.
+// Output of the mathematical types. Their own library doesn't use ZEOKVXOutput.
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathPoint.h"

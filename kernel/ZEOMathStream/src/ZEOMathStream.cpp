@@ -12,7 +12,7 @@ namespace {
 constexpr std::string_view Signature = "KVXFILE1";
 constexpr std::uint16_t LayoutVersion = 1;
 constexpr std::size_t HeadSize = 24;
-constexpr std::size_t LengthPosition = 16;  // In the head.
+constexpr std::size_t LengthPosition = 16;  // in the head
 constexpr std::size_t DeepestBlock = 32;
 
 bool IsBlock(int kind) { return kind >= ZEOMathStream::HeaderBlock; }
@@ -22,7 +22,7 @@ bool IsKnownBlock(int kind) {
          (kind >= ZEOMathStream::RecordHeadBlock && kind <= ZEOMathStream::OutputBlock);
 }
 
-// Can the content of a field or block of that kind have that size?
+// Returns whether the content of a field or block of that kind can have that size.
 bool IsSoundSize(int kind, std::size_t size) {
   switch (kind) {
     case ZEOMathStream::BooleanField:
@@ -60,8 +60,8 @@ bool IsSoundSize(int kind, std::size_t size) {
   }
 }
 
-// Appends from the file until the bytes have that length; no when the file ends before. The length may be a damaged
-// one, so memory is taken only as the bytes come.
+// Appends from the file until `bytes` has that length. Returns false if the file ends before. The length may be
+// damaged, so memory is only allocated as the bytes are read.
 bool ReadUpTo(std::uint64_t length, std::istream& file, std::string& bytes) {
   constexpr std::uint64_t FirstPart = 1 << 16;
   while (file && bytes.size() < length) {
@@ -116,7 +116,7 @@ void ZEOMathStream::Load(const ZEOUnicodeString& path) {
   if (head.HasFailed() || Signature != std::string_view(signature, Signature.size())) return;
   if (layout != LayoutVersion || version > CurrentVersion || zero != 0) return;
 
-  // A writer that stopped halfway leaves more bytes than the length tells of: what it saved before is complete.
+  // If a writer stopped halfway, there are more bytes than `length`. What it saved before is complete.
   if (length < HeadSize || !ReadUpTo(length, file, _bytes)) return;
 
   _version = static_cast<short>(version);
@@ -141,7 +141,7 @@ HRESULT ZEOMathStream::Save() {
   if (_reading || _failed) return E_FAIL;
   Complete();
   if (!_file) return S_OK;
-  // The length goes last: until then the file is what it was before.
+  // The length is written last: until then, the file is what it was before.
   _file->seekp(_saved);
   _file->write(_bytes.data() + _saved, _bytes.size() - _saved);
   _file->flush();
@@ -184,7 +184,7 @@ HRESULT ZEOMathStream::ReadField(Kind kind, std::string_view& content) {
 bool ZEOMathStream::Parse(Range range, Item& item) const {
   ZEOByteReader reader(GetBytes(range));
   item.kind = static_cast<Kind>(reader.Get<std::uint8_t>());
-  reader.GetBytes(reader.Get<std::uint8_t>());  // The label.
+  reader.GetBytes(reader.Get<std::uint8_t>());  // the label
   const auto size = reader.Get<std::uint64_t>();
   if (reader.HasFailed() || size > reader.GetLeft() || !IsSoundSize(item.kind, size)) return false;
   const std::size_t start = range.end - reader.GetLeft();
