@@ -11,8 +11,8 @@
 class ZEOError;
 class ZEOSoftwareConfiguration;
 
-// One thing wrong with a body: what it is, and the polyhedral cells and kernel objects concerned.
-// Each entry of a list of anomalies holds one reference, which the list's owner gives back with ReleaseList.
+// One problem of a body: its kind, and the polyhedral cells and kernel objects concerned. Each entry of a list of
+// anomalies has one reference, which the list's owner releases with `ReleaseList`.
 class ZEO_KERNEL_API ZEOQDPolyAnomaly : public ZEOKVXUnknown {
  public:
   enum Description {
@@ -28,8 +28,8 @@ class ZEO_KERNEL_API ZEOQDPolyAnomaly : public ZEOKVXUnknown {
     DomainConnection = 19
   };
 
-  // New anomalies; appending one hands its reference to the list. Cells and offenders may be null. The type tells who
-  // found it: 0 an extrusion, 1 the body checker, 2 the body-ready check.
+  // Create anomalies. If one is appended to a list, the list owns its reference. Cells and offenders may be null.
+  // `type` is the check that found it: 0 an extrusion, 1 the body checker, 2 the body-ready check.
   static ZEOQDPolyAnomaly* Offense(ZEOPolyBody* body, ZEOPolyCell* cell, ZEOPolyCell* other, int type, int description);
   static ZEOQDPolyAnomaly* Offense(ZEOPolyBody* body, ZEOPolyCell* cell, ZEOPolyCell* other, int type, int description,
                                    const char* format, ...) __attribute__((format(printf, 6, 7)));
@@ -41,32 +41,35 @@ class ZEO_KERNEL_API ZEOQDPolyAnomaly : public ZEOKVXUnknown {
   unsigned char HasError(int description) const { return _Description == description; }
   const ZEOUnicodeString& GetText() const { return _Text; }
 
-  // Both append. The first gives the polyhedral cells, the second the kernel objects, a body among them first.
+  // Both append: the first one the polyhedral cells, the second one the kernel objects, with a body first if there is
+  // one.
   void GetGeometriesICBR(ZEOListPtrZEOPolyCell& cells) const { cells.Append(_PolyCells); }
   void GetTopologies(ZEOListPtrZEOTopology& topologies) const { topologies.Append(_Topologies); }
 
   static void AddRefList(const ZEOListPtrZEOQDPolyAnomaly& list);
   static void ReleaseList(ZEOListPtrZEOQDPolyAnomaly& list);
 
-  // Names other objects in place of those that the map knows. One to one: from a polyhedral body or cell, or a kernel
-  // object, to the kernel object that takes its place. Otherwise from a polyhedral cell to a ZEOSetOfPtr* of
-  // ZEOListPtrZEOTopology*, whose topologies are added. Sets and lists remain the caller's.
+  // Replaces objects by those to which `map` leads. With `oneToOne`, it leads from a polyhedral body or cell, or a
+  // kernel object, to the kernel object that replaces it. Otherwise, it leads from a polyhedral cell to a ZEOSetOfPtr*
+  // of ZEOListPtrZEOTopology*, whose topologies are added. The caller still owns the sets and lists.
   static void UpdateList(const ZEOListPtrZEOQDPolyAnomaly& list, const ZEOMapOfPtrToPtr& map, unsigned char oneToOne);
 
-  // Traces the list under the number of the dump.
+  // Traces the list. `counter` is the number of the dump.
   static void DumpList(const ZEOListPtrZEOQDPolyAnomaly& list, int counter);
 
-  // Could the exact input itself be to blame? 0 no: faces meet, which a finer mesh or healing can cure; 1 perhaps.
+  // Returns whether the exact input itself may be the reason. 0 means no: faces meet, which a finer mesh or healing can
+  // repair. 1 means perhaps.
   static int CheckList(const ZEOListPtrZEOQDPolyAnomaly& list, ZEOSoftwareConfiguration*, int, unsigned char);
-  // 0 an empty list, 2 only crossings of faces, 1 anything else.
+  // Returns 0 for an empty list, 2 if there are only crossings of faces, and 1 for anything else.
   static int GetErrorLevel(const ZEOListPtrZEOQDPolyAnomaly& list);
-  // The faces that cross, each pair once, a face with itself too; with status 0: worth meshing again.
+  // Returns the faces that cross, each pair once, also faces that cross themselves. Status 0 means that remeshing is
+  // worth while.
   static void GetIntersectingPairs(const ZEOListPtrZEOQDPolyAnomaly& list,
                                    std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs, std::vector<int>& statuses);
 
-  // Makes one ZEOTopOpInError of the list, with the operation's message id and one diagnosis an anomaly, in place of
-  // what `error` holds. The reason is the message id of the diagnoses; without one each anomaly has its own. An empty
-  // list changes nothing.
+  // Creates one ZEOTopOpInError for the list, with the operation's message id and one diagnosis per anomaly. It
+  // replaces the former error in `error`. `reason` is the message id of the diagnoses; if it is empty, each anomaly has
+  // its own. An empty list changes nothing.
   static void BuildError(const ZEOListPtrZEOQDPolyAnomaly& list, ZEOSoftwareConfiguration*, const ZEOString& operation,
                          const ZEOString& reason, ZEOError*& error);
 
@@ -88,7 +91,7 @@ class ZEO_KERNEL_API ZEOQDPolyAnomaly : public ZEOKVXUnknown {
   int _Type;
   int _Description;
   ZEOUnicodeString _Text;
-  ZEORef<ZEOPolyBody> _PolyBody;  // Owns the polyhedral cells.
+  ZEORef<ZEOPolyBody> _PolyBody;  // owns the polyhedral cells
   ZEOListPtrZEOPolyCell _PolyCells;
   ZEOListPtrZEOTopology _Topologies;
 };

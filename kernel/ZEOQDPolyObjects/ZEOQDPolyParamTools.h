@@ -7,9 +7,10 @@ class ZEOFace;
 class ZEOPolySurfParam;
 class ZEOSurParam;
 
-// Parameters of one kind as those of another.
+// Converts parameters of one kind to another.
 class ZEO_KERNEL_API ZEOQDPolyParamTools {
  public:
-  // The same place as a parameter of the face's polyhedral surface. E_FAIL for a place on another mesh.
+  // Returns the same position as a parameter of the face's polyhedral surface. Returns E_FAIL for a position on another
+  // mesh.
   static HRESULT ConvertParamOnPolyFace(const ZEOPolySurfParam& polyParam, ZEOFace& face, ZEOSurParam& param);
 };

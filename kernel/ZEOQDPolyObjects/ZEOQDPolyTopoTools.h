@@ -6,29 +6,30 @@
 class ZEOBodyDuplicator;
 class ZEOTopData;
 
-// What the operators ask of bodies and domains: answers of earlier checks, points, copies.
+// What operators need from bodies and domains: results of earlier checks, points, copies.
 class ZEO_KERNEL_API ZEOQDPolyTopoTools {
  public:
-  // Yes when there is a label; the value, when asked for, stays untouched without one. The geometric label tells of the
-  // meshes, the topological one of the topology: 1 valid, 0 errors.
+  // Return whether there is a label. Only then set `value`, which may be null. The geometric label is about the meshes,
+  // the topological one about the topology: 1 valid, 0 errors.
   static unsigned char HasBodyGeoLabel(const ZEOBody& body, unsigned char* value = nullptr);
   static unsigned char HasDomainGeoLabel(const ZEODomain& domain, unsigned char* value = nullptr);
   static unsigned char HasBodyTopoLabel(const ZEOBody& body, unsigned char* value = nullptr);
   static unsigned char HasDomainTopoLabel(const ZEODomain& domain, unsigned char* value = nullptr);
   static HRESULT SetBodyGeoLabel(ZEOBody& body, unsigned char value);
-  // Traces them.
+  // Traces the labels.
   static void DumpLabels(const ZEOBody& body);
 
-  // Appends mesh vertices, polyline points and vertices of a polyhedral body. Points may come several times.
+  // Appends the mesh vertices, polyline points and vertices of a polyhedral body. Points may be repeated.
   static void GetListOfAll3DPoints(ZEOBody& body, ZEOListValZEOMathPoint& points);
 
-  // Whether the boxes of two of the domains come as near as the tolerance; below 0, whether they overlap as far.
+  // Returns whether the boxes of two of the domains are as close as the tolerance. A negative tolerance is the depth by
+  // which they have to overlap.
   static unsigned char DoBoxesMeet(const ZEOListPtrZEODomain& domains, double tolerance);
 
-  // Whether some of it lies outside the model size.
+  // Returns whether a part of the body lies outside the model size.
   static unsigned char LeavesModel(const ZEOBody& body);
 
-  // Copies the source into the new, empty target, once it is run. All modes mean the same.
+  // Creates an object that copies the source into the new, empty target when it is run. `mode` has no effect.
   static ZEOBodyDuplicator* CreateSmartBodyDuplicator(ZEOBody& source, ZEOBody& target, const ZEOTopData& topData,
                                                       int mode);
 };

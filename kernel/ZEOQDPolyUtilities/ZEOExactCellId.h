@@ -4,7 +4,7 @@
 
 class ZEOCell;
 
-// Names the cell of a body on which a measure or clash on its tessellation was found.
+// Identifies the cell of a body on whose tessellation a distance or clash was found.
 class ZEO_KERNEL_API ZEOExactCellId : public ZEOCellId {
  public:
   explicit ZEOExactCellId(ZEOCell* cell) : _Cell(cell) {}

@@ -8,14 +8,14 @@ class ZEOGeoFactory;
 class ZEOPolyBody;
 class ZEOUnicodeString;
 
-// Captures for developers. They change no result, and write nothing unless a folder is named: by the caller, or else
-// by the variable "ZEOCX_NKVX".
+// Captures for developers. They don't change results, and write nothing unless there is a folder, either from the
+// caller or from the variable "ZEOCX_NKVX".
 class ZEO_KERNEL_API ZEOQDPolyDebugTools {
  public:
-  // Each into a file of its own, numbered in the process.
+  // Writes each body to a separate file. The files are numbered in the process.
   static void CapturePolyBody(ZEOPolyBody* body, ZEOGeoFactory* factory, const char* folder,
                               const ZEOUnicodeString& operatorId, const ZEOUnicodeString& name);
-  // The output folder of a test harness: there is none, E_FAIL.
+  // Returns E_FAIL, since there is no output folder of a test harness.
   static HRESULT RetrieveOutputTQBPath(ZEOUnicodeString& path);
 };
 
@@ -28,6 +28,6 @@ class ZEO_KERNEL_API ZEOQDPolyLogger {
   static void log(const char* function, const char* text);
 };
 
-// Yes when the topology of the body is valid.
+// Both return whether the topology of the body is valid.
 ZEO_KERNEL_API unsigned char ZEOQDPolyTestVoB(ZEOBody* body);
 ZEO_KERNEL_API unsigned char ZEOQDPolyTestBodyChecker(ZEOBody* body);

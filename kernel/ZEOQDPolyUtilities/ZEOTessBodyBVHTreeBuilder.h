@@ -6,28 +6,28 @@
 class ZEOBVHElements;
 class ZEOKVXTessBody;
 
-// A tree over a tessellation: its elements carry cells of the body.
+// A tree over a tessellation, whose elements refer to cells of the body.
 class ZEO_KERNEL_API ZEOTessBVHTree : public ZEOBVHTree {
  public:
   using ZEOBVHTree::ZEOBVHTree;
-  // A ZEOExactCellId.
+  // Returns a ZEOExactCellId.
   ZEOCellId* MakeCellId(int place) const override;
 
  protected:
   ~ZEOTessBVHTree() override;
 };
 
-// Puts a tessellated body under a tree of boxes: points of vertices, bars of edges, triangles of faces, in this order,
-// so that the lowest cell at a place can be named.
+// Builds a tree of boxes over a tessellated body: points of vertices, bars of edges, and triangles of faces. They are
+// added in this order, so that the lowest cell at a position can be found.
 class ZEO_KERNEL_API ZEOTessBodyBVHTreeBuilder {
  public:
-  // The arguments choose between kinds of trees; there is one kind.
+  // The arguments choose between kinds of trees, but there is only one kind.
   ZEOTessBodyBVHTreeBuilder(int spatialOptimisation, int facetsPerNode);
 
-  // With a list, only these cells of the body. E_FAIL and null when there is nothing to put into the tree, or a cell
-  // cannot be tessellated. The tree has one reference for the caller.
+  // With `cells`, only these cells of the body are used. Returns E_FAIL and null if there is nothing to put into the
+  // tree, or a cell can't be tessellated. The caller owns a reference to the tree.
   HRESULT Run(ZEOKVXTessBody* tessBody, int entityType, ZEOBVHTree*& tree, int mode = 1,
               const ZEOListPtrZEOCell* cells = nullptr);
-  // The elements alone, for who leaves some of them out before he makes a ZEOTessBVHTree.
+  // Only collects the elements, for callers that leave some of them out before they create a ZEOTessBVHTree.
   static HRESULT AddElements(ZEOKVXTessBody& tessBody, const ZEOListPtrZEOCell* cells, ZEOBVHElements& elements);
 };

@@ -9,11 +9,11 @@
 
 class ZEOLump;
 
-// Tells who is next to whom in a body of volumes that touch along common faces, exact or polyhedral. It shows the body
-// as it was at its creation and must not outlive the body's volumes. The caller deletes it.
+// Finds neighbours in a body of volumes that touch along common faces, exact or polyhedral. It describes the body as it
+// was when this object was created, and must not be used after the body's volumes are gone. The caller deletes it.
 //
-// All lists are emptied first; lists of one call run parallel. Everything comes in the order of the body: lumps,
-// volumes, their shells, their faces.
+// All lists are emptied first. Lists of one call are parallel. Everything is in the order of the body: lumps, volumes,
+// their shells, their faces.
 class ZEO_KERNEL_API ZEOVolumePartitionBodyToolKit {
  public:
   ZEOVolumePartitionBodyToolKit(const ZEOVolumePartitionBodyToolKit&) = delete;
@@ -21,40 +21,40 @@ class ZEO_KERNEL_API ZEOVolumePartitionBodyToolKit {
 
   ZEOBody& GetBody() const { return _Body; }
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration.Get(); }
-  // Everything is ready at creation.
+  // Does nothing, since everything is ready after the creation.
   HRESULT Initialize() { return S_OK; }
 
-  // First the volume on the side to which the normal of the face's SURFACE points, second the one on the other side.
-  // Null is the outside; a wall inside a volume has it on both sides.
+  // `first` is the volume on the side to which the normal of the face's SURFACE points, `second` the one on the other
+  // side. Null means outside. A wall inside a volume has that volume on both sides.
   void GetVolumesOfFace(const ZEOFace& face, ZEOVolume*& first, ZEOVolume*& second) const;
-  // Of a volume or face; null for others.
+  // Returns the lump of a volume or face, or null for other cells.
   ZEOLump* GetLump(const ZEOCell& cell) const;
 
-  // One entry for each face that another volume shares.
+  // Returns one entry for each face that another volume shares.
   void GetNeighbours(const ZEOVolume& volume, ZEOListPtrZEOVolume& neighbours, ZEOListPtrZEOFace& faces) const;
-  // With the location of their shell: 1 outer, -1 cavity, 2 wall.
+  // `locations` are those of the faces' shells: 1 outer, -1 cavity, 2 wall.
   void GetFacesOfVolume(const ZEOVolume& volume, ZEOListPtrZEOFace& faces, ZEORawCollint* locations = nullptr) const;
-  // Those with nothing on their other side.
+  // Returns the faces with nothing on their other side.
   void GetSkinFacesOfVolume(const ZEOVolume& volume, ZEOListPtrZEOFace& faces) const;
-  // Of the whole body, with their orientation in their volume.
+  // Returns the skin of the whole body. Each face has the orientation in its volume.
   void GetSkinFaces(ZEOListPtrZEOFace& faces, ZEORawCollint& orientations) const;
-  // Faces with a volume on both sides, walls included.
+  // Returns the faces with a volume on both sides, including walls.
   void GetInternalFaces(ZEOListPtrZEOFace& faces, ZEOListPtrZEOVolume* first = nullptr,
                         ZEOListPtrZEOVolume* second = nullptr) const;
 
-  // Volumes of one lump that hang together over common faces, and a new body with the closed shells that bound their
-  // union; null for a single volume.
+  // Volumes of one lump that are connected by common faces. `boundary` is a new body with the closed shells that bound
+  // their union, or null for a single volume.
   struct MergeableVolumes {
     ZEOListPtrZEOCell volumes;
     ZEOBody* boundary;
   };
-  // What is left when all volumes that can merge do so, and the internal faces, which disappear. The caller removes the
-  // boundaries with mode 1. No, and nothing is left behind, when a boundary cannot be built.
+  // Returns what is left if all volumes that can be merged are merged, and the internal faces, which then disappear.
+  // The caller removes the boundaries with mode 1. If a boundary can't be built, returns 0, and leaves nothing behind.
   unsigned char GetMergeProposal(std::vector<MergeableVolumes>& parts, ZEOListPtrZEOFace& removedFaces) const;
 
-  // A new body of the listed volumes, or with `remove` of all others; null when nothing is left. Volumes, shells and
-  // faces stay the same objects. A lump that keeps all its volumes goes over as it is, others are regrouped by common
-  // faces. Lost are the faces of the old body that bound no kept volume.
+  // Creates a body of the listed volumes, or with `remove` of all others. Returns null if nothing is left. Volumes,
+  // shells and faces stay the same objects. A lump that keeps all its volumes is used as it is; other volumes are
+  // grouped again by common faces. `lostFaces` receives the faces of the old body that bound no kept volume.
   ZEOBody* CreateBodyFromVolumes(const ZEOListPtrZEOCell& volumes, unsigned char remove,
                                  ZEOListPtrZEOFace* lostFaces = nullptr) const;
 
@@ -63,7 +63,7 @@ class ZEO_KERNEL_API ZEOVolumePartitionBodyToolKit {
       ZEOBody* body, ZEOSoftwareConfiguration* configuration);
   ZEOVolumePartitionBodyToolKit(ZEOBody& body, ZEOSoftwareConfiguration* configuration);
 
-  // A face with the volumes on the two sides of its surface, as GetVolumesOfFace gives them.
+  // A face with the volumes on both sides of its surface, in the order of GetVolumesOfFace.
   struct FaceSides {
     ZEOFace* face;
     ZEOVolume* volumes[2];
@@ -84,11 +84,11 @@ class ZEO_KERNEL_API ZEOVolumePartitionBodyToolKit {
   ZEORef<ZEOSoftwareConfiguration> _Configuration;
   std::vector<LumpVolume> _Volumes;
   std::vector<FaceSides> _Faces;
-  ZEOMapOfPtrToInt _NumberOfFace;    // From 1, in _Faces.
-  ZEOMapOfPtrToInt _NumberOfVolume;  // From 1, in _Volumes.
+  ZEOMapOfPtrToInt _NumberOfFace;    // from 1, in _Faces
+  ZEOMapOfPtrToInt _NumberOfVolume;  // from 1, in _Volumes
 };
 
-// Null without a body or without a volume in it.
+// Returns null without a body, or if it has no volume.
 ZEO_KERNEL_API ZEOVolumePartitionBodyToolKit* ZEOCreateVolumePartitionBodyToolKit(
     ZEOBody* body, ZEOSoftwareConfiguration* configuration);
 

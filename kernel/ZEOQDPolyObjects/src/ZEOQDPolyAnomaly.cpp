@@ -17,7 +17,7 @@ namespace {
 constexpr char Catalogue[] = "QDPolyOperators";
 constexpr int ParallelProfileError = 9224;
 
-// The answers for bodies that were asked for before: many anomalies may be in one body.
+// Results for bodies that were already tested, since many anomalies may be in one body.
 using OutOfRange = std::unordered_map<const ZEOBody*, bool>;
 
 const char* ReasonOf(const ZEOQDPolyAnomaly& anomaly, const ZEOListPtrZEOBody& bodies, OutOfRange& outOfRange) {

@@ -83,7 +83,7 @@ void Checker::CheckChain(const ZEOEdgeDomain& domain, bool mustClose, ZEOTopolog
 void Checker::CheckShells() {
   struct EdgeUses {
     int count, sumOfSides;
-    int face;  // the first one; they count from 0 as they come
+    int face;  // the first one, by its position in the shell, from 0
   };
   const ZEOListPtrZEODomain shells = _Body.GetDomains(2);
   for (ZEODomain* shell : shells) {
@@ -101,7 +101,7 @@ void Checker::CheckShells() {
       }
       EdgeUses& uses = edges[rank - 1].second;
       parts.Join(uses.face, nbFaces - 1);
-      uses.count += side == 0 ? 2 : 1;  // An edge inside a face has it on both sides.
+      uses.count += side == 0 ? 2 : 1;  // an edge inside a face has that face on both sides
       uses.sumOfSides += side;
     });
     bool isWhole = true;
@@ -110,7 +110,7 @@ void Checker::CheckShells() {
     for (const auto& [edge, uses] : edges) {
       if (uses.count != 2 || uses.sumOfSides == 0) continue;
       if (edge->GetBoundedTopObjects(&_Body, nullptr, nullptr, 0) > 2)
-        continue;  // Faces of other shells meet there too.
+        continue;  // faces of other shells meet there, too
       Report(ZEOQDPolyAnomaly::FaceOrientations, *edge, shell, "Neighbouring faces of opposite orientations");
     }
   }
@@ -128,7 +128,7 @@ void Checker::CheckVolumes() {
 
 void Checker::CheckLumps() {
   if (_Body.GetNbDomains() < 2) return;
-  ZEOObjectNumbers lumpOfFace;  // Its rank in the body.
+  ZEOObjectNumbers lumpOfFace;  // the lump's position in the body
   for (int k = 1; k <= _Body.GetNbDomains(); ++k) {
     ZEOLump* lump = ZEOKVXCast<ZEOLump>(_Body.GetDomain(k));
     if (!lump) continue;

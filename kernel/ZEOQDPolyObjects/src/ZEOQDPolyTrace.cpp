@@ -16,7 +16,7 @@ thread_local std::string Indentation;
 
 bool IsTraced(int level) { return ZEOQDPolyVars::qdpolytracesactive >= level; }
 
-// One call to the output a text, so that texts of several threads are not torn.
+// Writes each text with a single call to the output, so that texts of several threads don't mix.
 void Write(const char* before, const char* format, std::va_list arguments, const char* after = "") {
   ZEOKVXOutput::GetOut() << before + ZEOUnicodeString::FormatList(format, arguments) + after;
 }

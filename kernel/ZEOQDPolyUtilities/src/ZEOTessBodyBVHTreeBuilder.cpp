@@ -10,8 +10,8 @@
 
 namespace {
 
-// No for a cell that cannot be tessellated. Volumes add nothing to their faces. Polyhedral cells are read as they are:
-// the tessellation would also tell what they have in common, which takes longer than all else here.
+// Returns false for a cell that can't be tessellated. Volumes add nothing to their faces. Polyhedral cells are read
+// directly: the tessellation would also find what they have in common, which takes longer than everything else here.
 bool Add(ZEOCell& cell, ZEOKVXTessBody& tessellation, ZEOBVHElements& elements) {
   short orientation;
   if (auto* vertex = ZEOKVXCast<ZEOVertex>(&cell)) {

@@ -151,7 +151,7 @@ unsigned char ZEOVolumePartitionBodyToolKit::GetMergeProposal(std::vector<Mergea
   return 1;
 }
 
-// Null when a shell does not close.
+// Returns null if a shell isn't closed.
 ZEOBody* ZEOVolumePartitionBodyToolKit::CreateBoundary(const ZEOListPtrZEOCell& volumes) const {
   ZEOListPtrZEOFace faces;
   ZEORawCollint orientations;
