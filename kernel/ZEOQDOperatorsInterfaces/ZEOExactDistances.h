@@ -11,40 +11,40 @@ class ZEOSurParam;
 class ZEOSurface;
 struct ZEOSurLimits;
 
-// The nearest place of a point on vertices, edges and faces, exact and polyhedral. The first run builds a search tree,
-// which serves all further points; the cells must not change meanwhile.
+// Finds the point on vertices, edges and faces, exact and polyhedral, that is nearest to a given one. What the first
+// runs prepare is used for all further points, so the cells must not change in the meantime.
 class ZEO_KERNEL_API ZEOIPQDDistancePointBody : public ZEOIPQDOperator {
  public:
-  // Nothing farther away counts; `Run` answers 1 when there is nothing else. No limit at first.
+  // Ignores what is farther away. `Run` returns 1 if nothing else is left. By default, there is no limit.
   virtual void SetMaxDistance(double distance) = 0;
   virtual void SetPoint(const ZEOMathPoint& point) = 0;
 
   virtual double GetDistance() const = 0;
   virtual void GetNearestPoint(ZEOMathPoint& point) const = 0;
-  // The lowest cell within the resolution of the nearest point; among equals the one listed first.
+  // Returns the lowest cell within the resolution of the nearest point. Of several, it is the one that is listed first.
   virtual ZEOCell* GetNearestCell() const = 0;
-  // A new point on that cell's geometry, with its parameter; on a vertex a plain one. Null without an answer. The
-  // caller removes it with mode 1.
+  // Creates a point on that cell's geometry, with its parameter, or a plain point on a vertex. Returns null if there is
+  // no nearest cell. The caller removes the point with mode 1.
   virtual ZEOPoint* CreateNearestPoint() = 0;
 };
 
-// Null for an empty list and for a body without cells. `Run` fails for cells that cannot be tessellated.
+// Returns null for an empty list, and for a body without cells. `Run` fails for cells that can't be tessellated.
 ZEO_KERNEL_API ZEOIPQDDistancePointBody* ZEOPQDCreateDistancePointBody(ZEOBody* body, ZEOTopData* topData);
 ZEO_KERNEL_API ZEOIPQDDistancePointBody* ZEOPQDCreateDistancePointBody(const ZEOListPtrZEOCell& cells,
                                                                        ZEOTopData* topData);
 
-// The nearest place of one point on one exact curve.
+// Finds the point of an exact curve that is nearest to a given one.
 class ZEO_KERNEL_API ZEOIPQDDistanceMinCrv : public ZEOIPQDOperator {
  public:
-  // The whole curve at first.
+  // By default, the whole curve is used.
   virtual void SetLimits(const ZEOCrvLimits& limits) = 0;
   virtual double GetDistance() const = 0;
   virtual void GetParam(ZEOCrvParam& param) const = 0;
-  // A new point on the curve; null without an answer. The caller removes it with mode 1.
+  // Creates a point on the curve. Returns null if none was found. The caller removes the point with mode 1.
   virtual ZEOPoint* CreatePoint() = 0;
 };
 
-// The nearest place of one point on one exact surface within limits.
+// Finds the point of an exact surface, within limits, that is nearest to a given one.
 class ZEO_KERNEL_API ZEOIPQDDistanceMinSur : public ZEOIPQDOperator {
  public:
   virtual double GetDistance() const = 0;
@@ -52,7 +52,7 @@ class ZEO_KERNEL_API ZEOIPQDDistanceMinSur : public ZEOIPQDOperator {
   virtual ZEOPoint* CreatePoint() = 0;
 };
 
-// The last numbers change nothing.
+// `mode` and `skill` have no effect.
 ZEO_KERNEL_API ZEOIPQDDistanceMinCrv* ZEOPQDCreateDistanceMin(ZEOGeoFactory* factory,
                                                               ZEOSoftwareConfiguration* configuration,
                                                               const ZEOMathPoint& point, ZEOCurve* curve, int skill);

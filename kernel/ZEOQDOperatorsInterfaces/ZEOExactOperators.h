@@ -1,6 +1,6 @@
 #pragma once
 
-// Operators on exact geometry, and the few on topology that serve exact and polyhedral bodies alike.
+// Operators on exact geometry, and a few on topology for both exact and polyhedral bodies.
 
 #include "ZEOQDOperatorsInterfaces/ZEOExactBodies.h"
 #include "ZEOQDOperatorsInterfaces/ZEOExactDistances.h"

@@ -10,8 +10,9 @@ class ZEOIPQDTopOperator;
 class ZEOKVXOutput;
 class ZEOSoftwareConfiguration;
 
-// An operator as its callers see it. Exact operators are of this kind themselves: they have no implementation object
-// and write no record, and answer the neutral values below. Adapters forward everything to the operator they wrap.
+// The interface of an operator for its callers. Exact operators are derived from it directly: they have no
+// implementation object, write no records, and return the neutral values below. Adapters forward all calls to the
+// operator that they wrap.
 //
 // The caller releases it. `Run` may throw a ZEOError, so callers hold the operator in a ZEORef.
 class ZEO_KERNEL_API ZEOIPQDOperator : public ZEOKVXVirtualItf {
@@ -20,11 +21,11 @@ class ZEO_KERNEL_API ZEOIPQDOperator : public ZEOKVXVirtualItf {
   ZEOIPQDOperator(const ZEOIPQDOperator&) = delete;
   ZEOIPQDOperator& operator=(const ZEOIPQDOperator&) = delete;
 
-  // Starts at 1; at 0 the operator deletes itself.
+  // The count starts at 1. At 0, the operator deletes itself.
   unsigned int AddRef() override;
   unsigned int Release() override;
 
-  // 0 good; anything else: no result. A second run starts anew.
+  // Returns 0 on success. Anything else means that there is no result. A second run starts from the beginning.
   virtual int Run() = 0;
   virtual ZEOGeoFactory* GetFactory() const;
   virtual const ZEOString* GetOperatorId();

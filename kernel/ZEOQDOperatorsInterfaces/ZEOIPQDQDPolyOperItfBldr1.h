@@ -36,8 +36,9 @@ class ZEOPolyBody;
 class ZEOSoftwareConfiguration;
 class ZEOTopData;
 
-// Creates the operators of the operators' library for those who cannot link to it. The dictionary makes it, as this
-// interface of the component "ZEOKVXObjectBuilder". Every operation answers null where the operator's factory does.
+// Creates the operators of the operators' library for code that can't link to it. The dictionary creates this object,
+// as the interface of this name for the component "ZEOKVXObjectBuilder". Each function returns null if the operator's
+// factory does.
 class ZEO_KERNEL_API ZEOIPQDQDPolyOperItfBldr1 : public ZEOBaseUnknown {
  public:
   virtual ZEOIPQDConverterToPolyhedralBody* CreateConverterToPolyhedralBody(ZEOGeoFactory* factory, ZEOTopData* topData,

@@ -11,12 +11,12 @@ class ZEO_KERNEL_API ZEOIPQDTopOperator : public ZEOIPQDOperator {
  public:
   ZEOIPQDTopOperator* IsTopological() override;
 
-  // The body of the last run, null without one. It belongs to the caller.
+  // Return the body of the last run, or null if there is none. It belongs to the caller.
   virtual ZEOBody* GetResult(ZEOKVXJournalList* journal);
   virtual ZEOBody* GetResult();
   virtual void SetFreezeMode(ZEOBodyFreezeMode mode);
   virtual ZEOBodyFreezeMode GetFreezeMode() const;
-  // That of the top data; may be null.
+  // Returns the journal of the top data, which may be null.
   virtual ZEOKVXJournalList* GetJournal() const;
   virtual void GetInputObjectsForJournal(ZEOListPtrZEOGeometry& objects);
   virtual unsigned char HasConsistentResult();

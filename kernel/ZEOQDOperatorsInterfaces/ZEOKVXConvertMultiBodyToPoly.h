@@ -3,7 +3,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Tessellates several topologies at once, so that what they share stays shared. The operators' library implements it.
+// Tessellates several topologies at once, so that shared cells stay shared. Implemented in the operators' library.
 class ZEO_KERNEL_API ZEOKVXConvertMultiBodyToPoly {
  public:
   ZEOKVXConvertMultiBodyToPoly() = default;

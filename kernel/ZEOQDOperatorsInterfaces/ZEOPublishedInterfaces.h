@@ -10,10 +10,10 @@ class ZEOMathAdvancedBox;
 class ZEOMathPlane;
 class ZEOMathSparseMxNMatrix;
 
-// The operators of the operators' library for those who cannot link to it; ZEOIPQDQDPolyOperItfBldr1 creates them. Each
-// interface has the options and answers of the operator's public class.
+// The operators of the operators' library for code that can't link to it. ZEOIPQDQDPolyOperItfBldr1 creates them. Each
+// interface has the options and results of the operator's public class.
 
-// Some operators also have an older interface, with the same options on another head.
+// Some operators also have an older interface, with the same options but another base class.
 
 template <class Head>
 class ZEO_KERNEL_API ZEOPolyhedralBodyDecimatorOptions : public Head {
@@ -281,7 +281,7 @@ class ZEO_KERNEL_API ZEOIPQDPolyhedralORMAnalyzer : public ZEOIPQDOperator {
                                     ZEOListPtrZEOCell* frozenCells, ZEOListPtrZEOCell* volumesToOptimize) = 0;
 };
 
-// Nodes and elements are named by their ids in the model.
+// Nodes and elements are identified by their ids in the model.
 class ZEO_KERNEL_API ZEOIPQDPolyhedralORMModelEditor : public ZEOIPQDOperator {
  public:
   virtual int GetModelDimension() = 0;

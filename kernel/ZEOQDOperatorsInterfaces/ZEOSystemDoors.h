@@ -10,7 +10,7 @@ class ZEOGeoPolyBody;
 class ZEOPolyBody;
 class ZEOSoftwareConfiguration;
 
-// Services of the operators' library for those who cannot link to it. The objects belong to the caller, who deletes
+// Services of the operators' library for code that can't link to it. The objects belong to the caller, who deletes
 // them.
 
 class ZEO_KERNEL_API ZEOPQDPolyBodyImporter {
@@ -25,7 +25,7 @@ class ZEO_KERNEL_API ZEOPQDPolyBodyAdapter {
   virtual HRESULT Run(ZEOPolyBody*& image, unsigned char check) = 0;
 };
 
-// The extra argument is always null.
+// `extra` is always null.
 class ZEO_KERNEL_API ZEOPQDGeoPolyBodyBuilder {
  public:
   virtual ~ZEOPQDGeoPolyBodyBuilder() = default;
@@ -37,7 +37,7 @@ class ZEO_KERNEL_API ZEOPQDConvertBodyToGeoPolyBody {
   virtual ZEOGeoPolyBody* ConvertBody(ZEOBody* body, void* extra, unsigned char noCache) = 0;
 };
 
-// Null when the library is not loaded, or refuses the arguments.
+// Return null if the library isn't loaded, or refuses the arguments.
 ZEO_KERNEL_API ZEOPQDPolyBodyImporter* ZEOPQDCreatePolyBodyImporter(ZEOGeoFactory* factory,
                                                                     ZEOSoftwareConfiguration* configuration,
                                                                     ZEOPolyBody* body);

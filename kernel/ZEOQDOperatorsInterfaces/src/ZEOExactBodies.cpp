@@ -47,8 +47,8 @@ class CloseOperator : public ZEOExactTopOperator<> {
   }
 
  private:
-  // The only one that encloses a volume; all others lie in it and enclose voids. Null when there is none, or when a
-  // shell does not close.
+  // Returns the only shell that encloses a volume. All others have to lie in it, and enclose cavities. Returns null if
+  // there is no such shell, or if a shell isn't closed.
   const ZEOShell* FindOuterShell(const ZEOListPtrZEOShell& shells) const {
     ZEOMathBox box;
     if (_Boundary.GetBoundingBox(box) != S_OK) return nullptr;
@@ -138,7 +138,7 @@ class ThinFaceAnalyzer : public ZEOExactTopOperator<> {
   }
 
  private:
-  // The centres of the triangles and the middles of their bars speak for all points of the face.
+  // Only tests the centres of the triangles and the middles of their bars, which represent all points of the face.
   bool IsThin(ZEOFace& face) const {
     const ZEOListPtrZEOCell edges = face.GetCells(1);
     const ZEORef<ZEOIPQDDistancePointBody> border(ZEOPQDCreateDistancePointBody(edges, nullptr));

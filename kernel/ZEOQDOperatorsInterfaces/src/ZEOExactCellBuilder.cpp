@@ -12,7 +12,7 @@ ZEOVertex* ZEOExactCellBuilder::CreateVertex() {
 
 namespace {
 
-// The first curve that ends at a vertex gives it its place. Further ones would be kept alive by it for nothing.
+// The vertex gets its position from the first curve that ends there. It would keep further ones alive for nothing.
 void PutVertex(ZEOVertex& vertex, ZEOEdgeCurve& curve, short end) {
   auto* point = ZEOKVXCast<ZEOMacroPoint>(vertex.GetGeometry());
   if (point && point->GetNbEnds() == 0) point->AddEnd(curve, end);

@@ -29,12 +29,12 @@ bool IsArc(const ZEOCell& edge) {
   return curve && ZEOKVXCast<ZEOCircle>(curve->GetBaseGeometry());
 }
 
-// An exact cell that its tessellation only approaches.
+// An exact cell that its tessellation only approximates.
 struct RoundCell {
   const ZEOEdge* arc = nullptr;
   std::unique_ptr<ZEOExactRegion> region;
 
-  // Squared; far away when the foot lies outside a face, for then the border is nearer.
+  // Returns the square distance, or infinity if the projection lies outside a face, since then its border is nearer.
   double Measure(const ZEOMathPoint& point, ZEOMathPoint& foot) const {
     if (region) return region->FindFoot(point, foot) ? point.SquareDistanceTo(foot) : Far;
     foot = ZEOExactFootOnEdge(*arc, point);
@@ -66,7 +66,8 @@ class DistancePointBody : public ZEOIPQDDistancePointBody {
   void AddRoundCell(const ZEOCell& cell);
   bool FindNearestCell();
   void FindLowestCell();
-  // Calls visit(element, rank) for all that may be as near to the point as `best`, a square that the visits may lower.
+  // Calls visit(element, rank) for all elements that may be as near to the point as `best`, a square distance that the
+  // calls may reduce.
   template <class Visit>
   void VisitNear(const ZEOMathPoint& point, double& best, Visit&& visit) const;
   double GetBound(double squareDistanceToBox) const;
@@ -82,12 +83,13 @@ class DistancePointBody : public ZEOIPQDDistancePointBody {
   double _MaxDistance = Far;
   ZEOMathPoint _Point;
 
-  // The first run looks at all elements: to make a tree takes as long as dozens of such looks. The second one makes it.
+  // The first run tests all elements, since building a tree takes as long as dozens of such tests. The second run
+  // builds the tree.
   ZEOBVHElements _Elements;
   ZEORef<ZEOBVHTree> _Tree;
   std::vector<RoundCell> _RoundCells;
-  ZEOMapOfPtrToInt _NumberOfRoundCell;  // From 1.
-  double _Sag = 0;                      // 0 without round cells.
+  ZEOMapOfPtrToInt _NumberOfRoundCell;  // from 1
+  double _Sag = 0;                      // 0 without round cells
 
   ZEOCell* _NearestCell = nullptr;
   ZEOMathPoint _Foot;
@@ -136,7 +138,7 @@ void DistancePointBody::AddRoundCell(const ZEOCell& cell) {
   _NumberOfRoundCell.Insert(&cell, static_cast<int>(_RoundCells.size()));
 }
 
-// No when several places are equally near: then their order in the tree decides.
+// Returns false if several points are equally near. Then their order in the tree decides.
 bool DistancePointBody::FindNearestCell() {
   _NearestCell = nullptr;
   bool isOnlyPlace = true;
@@ -158,7 +160,7 @@ bool DistancePointBody::FindNearestCell() {
   return isOnlyPlace;
 }
 
-// Elements are ranked by the dimension of their cells, then in the order of the list.
+// Elements are ranked by the dimension of their cells, and then by the order of the list.
 void DistancePointBody::FindLowestCell() {
   const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
   double near = resolution * resolution;
@@ -186,7 +188,7 @@ void DistancePointBody::VisitNear(const ZEOMathPoint& point, double& best, Visit
   }
 }
 
-// Chords and triangles lie within the sag of their cell.
+// Returns the smallest possible distance to the cell, since chords and triangles lie within its sag.
 double DistancePointBody::GetBound(double squareDistanceToBox) const {
   if (_Sag == 0) return squareDistanceToBox;
   const double distance = std::sqrt(squareDistanceToBox) - _Sag;
@@ -231,10 +233,10 @@ ZEOPoint* DistancePointBody::CreateNearestPoint() {
   return factory.CreateCartesianPoint(position);
 }
 
-// Where the nearest point lies on a polyhedral cell.
+// Returns the element of a polyhedral cell on which the nearest point lies.
 ZEOBVHTree::Element DistancePointBody::FindElementOfNearestCell() const {
   const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
-  double best = 4 * resolution * resolution;  // The cell is nearer than this.
+  double best = 4 * resolution * resolution;  // the cell is nearer than this
   Element nearest{};
   VisitNear(_Foot, best, [&](const Element& element, int) {
     ZEOMathPoint foot;
@@ -307,8 +309,8 @@ class DistanceMinSur : public ZEOIPQDDistanceMinSur {
     ZEOMathPoint foot;
     _IsDone = _Surface.ProjectPoint(_Point, _Limits, _Param) >= 0;
     if (!_IsDone) return E_FAIL;
-    // Outside the limits the nearest place is on their border. Limit by limit that is right for planes and cylinders,
-    // and near for the others.
+    // Outside the limits, the nearest point lies on their border. To clamp each parameter by itself is exact for planes
+    // and cylinders, and nearly so for the others.
     const double v = std::clamp(_Param.GetV(), _Limits.vmin, _Limits.vmax);
     const bool isBetween = _Limits.umin <= _Param.GetU() && _Param.GetU() <= _Limits.umax;
     const double nearest[] = {isBetween ? _Param.GetU() : _Limits.umin, isBetween ? _Param.GetU() : _Limits.umax};

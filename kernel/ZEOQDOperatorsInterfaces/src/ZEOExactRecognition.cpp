@@ -58,7 +58,7 @@ class EdgeToCanonic : public ZEOIPQDEdgeToCanonic {
       if (_High < _Low) std::swap(_Low, _High);
       return _Low < _High;
     }
-    // Of the two arcs between the ends it is the one with the edge's middle.
+    // Of the two arcs between the ends, the edge is the one that contains its middle.
     if (_Edge.GetInnerPoint(middle) < 0) return false;
     constexpr double turn = 2 * ZEOPI;
     if (ends[0] == ends[1]) {

@@ -56,7 +56,7 @@ void ZEOExactRegion::AddEdge(const ZEOEdge& edge, const ZEOMathPlane& plane) {
     if (low < param && param < high && curve->PointAt(param).DistanceTo(extreme) < rounding) cuts.push_back(param);
   }
   std::sort(cuts.begin(), cuts.end());
-  // Neighbouring edges end at the same vertex, bit for bit: so a ray crosses one of them or both.
+  // Neighbouring edges end at exactly the same point, so a ray crosses one of them or both.
   const bool isRising = startParam.GetParam() < endParam.GetParam();
   const auto placeAt = [&](double param) {
     if (param == low) return plane.Project(isRising ? start : end);
@@ -88,7 +88,7 @@ bool ZEOExactRegion::Holds(const ZEOMathPoint& point) const {
     ZEOSurParam foot;
     return _Surface.ProjectPoint(point, _Limits, foot) == S_OK;
   }
-  // A ray to the right leaves the region once more than it enters it.
+  // The point is inside if a ray to the right crosses the border an odd number of times.
   const ZEOMathPoint2D place = plane->GetPlane().Project(point);
   bool isInside = false;
   for (const Piece& piece : _Border) {

@@ -11,7 +11,7 @@ class ZEOFace;
 class ZEOMathPlane;
 class ZEOSurface;
 
-// The nearest place on a bounded exact edge.
+// Returns the point of a bounded exact edge that is nearest to the given one.
 ZEOMathPoint ZEOExactFootOnEdge(const ZEOEdge& edge, const ZEOMathPoint& point);
 
 // The part of its surface that an exact face covers: a rectangle, or any region of a plane.
@@ -19,21 +19,21 @@ class ZEOExactRegion {
  public:
   explicit ZEOExactRegion(const ZEOFace& face);
 
-  // The foot of the perpendicular; no when it lies outside the face.
+  // Finds the projection of the point to the surface. Returns false if it lies outside the face.
   bool FindFoot(const ZEOMathPoint& point, ZEOMathPoint& foot) const;
   // For points on the surface.
   bool Holds(const ZEOMathPoint& point) const;
   bool IsNear(const ZEOMathPoint& point, double tolerance) const;
 
-  // The foot on the whole surface; answers the surface's normal there.
+  // Finds the projection to the whole surface. Returns the surface's normal there.
   ZEOMathDirection FindSurfacePoint(const ZEOMathPoint& point, ZEOMathPoint& foot) const;
 
  private:
-  // A piece of the border that rises or falls in v all the way: straight, or an arc on one side of its centre.
+  // A piece of the border on which v only rises or only falls: a line, or an arc on one side of its centre.
   struct Piece {
     ZEOMathPoint2D from, to;
     ZEOMathPoint2D centre;
-    double radius;  // 0 when straight.
+    double radius;  // 0 if straight
     bool isRightOfCentre;
 
     double GetU(double v) const;
@@ -44,5 +44,5 @@ class ZEOExactRegion {
   const ZEOFace& _Face;
   const ZEOSurface& _Surface;
   ZEOSurLimits _Limits;
-  std::vector<Piece> _Border;  // Of a planar face.
+  std::vector<Piece> _Border;  // of a planar face
 };

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The normals of the surfaces point out of the solids, so their faces are turned in the shells.
+// The normals of the surfaces point out of the solids, so their faces are reversed in the shells.
 constexpr short TurnedIntoMatter = -1;
 
 class MadeFromNumbers : public ZEOExactTopOperator<> {
@@ -22,7 +22,7 @@ class MadeFromNumbers : public ZEOExactTopOperator<> {
   using ZEOExactTopOperator::ZEOExactTopOperator;
 
   bool IsTooShort(double length) const { return length < _Factory.GetTolerance().ResolutionForLengthTest(); }
-  // Infinite planes reach out of the model. Much farther out, points that are apart may be the same number.
+  // Infinite planes extend beyond the model. But much farther away, different points may have the same coordinates.
   template <class Points>
   bool AreInReach(const Points& points) const {
     const double reach = 4 * _Factory.GetTolerance().ModelInfinite();
@@ -148,7 +148,7 @@ class SolidCuboid : public MadeFromNumbers {
     ZEOExactCellBuilder::Loop loop;
     for (int k = 0; k < 4; ++k) {
       const int from = corners[k], to = corners[(k + 1) % 4];
-      const int axis = (from ^ to) >> 1;  // 1, 2 and 4 give 0, 1 and 2.
+      const int axis = (from ^ to) >> 1;  // 1, 2 and 4 give 0, 1 and 2
       loop.emplace_back(_Edges[std::min(from, to)][axis], from < to ? 1 : -1);
     }
     ZEOMathPlane plane;
@@ -168,7 +168,7 @@ class SolidCuboid : public MadeFromNumbers {
   ZEOMathVector _Sides[3];
   ZEOMathPoint _Points[8];
   ZEOVertex* _Vertices[8];
-  ZEOEdge* _Edges[8][3];  // From a corner along a side.
+  ZEOEdge* _Edges[8][3];  // from a corner along a side
 };
 
 class SolidCylinder : public MadeFromNumbers {
@@ -194,8 +194,8 @@ class SolidCylinder : public MadeFromNumbers {
     ZEOCircle* circles[] = {_Factory.CreateCircle(bottom, radius), _Factory.CreateCircle(top, radius)};
     ZEOExactCellBuilder builder(_Factory);
     ZEOVertex* vertices[2][2];
-    ZEOEdge* arcs[2][2];  // At the bottom and at the top; each from 0 to pi, then from pi to 2 pi.
-    ZEOEdge* lines[2];    // At 0 and at pi, upwards.
+    ZEOEdge* arcs[2][2];  // at the bottom and at the top; each from 0 to pi, then from pi to 2 pi
+    ZEOEdge* lines[2];    // at 0 and at pi, upwards
     for (int end = 0; end < 2; ++end) {
       for (ZEOVertex*& vertex : vertices[end]) vertex = builder.CreateVertex();
       for (int half = 0; half < 2; ++half) {
@@ -242,7 +242,7 @@ class SolidSphere : public MadeFromNumbers {
     ZEOExactCellBuilder builder(_Factory);
     ZEOVertex* south = builder.CreateVertex();
     ZEOVertex* north = builder.CreateVertex();
-    ZEOEdge* meridians[2];  // At 0 and at pi, from south to north.
+    ZEOEdge* meridians[2];  // at 0 and at pi, from south to north
     for (int half = 0; half < 2; ++half) {
       const ZEOMathPlane plane(_Centre, -ZEOMathK, half == 0 ? ZEOMathVector(ZEOMathI) : -ZEOMathI);
       meridians[half] = builder.CreateEdge(*_Factory.CreateCircle(plane, _Radius), 0, ZEOPI, *south, *north);

@@ -2,7 +2,7 @@
 
 #include "ZEOQDOperatorsInterfaces/ZEOIPQDTopOperator.h"
 
-// What all exact operators share whose result is a body: their context and the result of the last run.
+// Base of all exact operators whose result is a body: their context, and the result of the last run.
 template <class Interface = ZEOIPQDTopOperator>
 class ZEOExactTopOperator : public Interface {
  public:
@@ -26,7 +26,7 @@ class ZEOExactTopOperator : public Interface {
   ZEOExactTopOperator(ZEOGeoFactory& factory, const ZEOTopData* topData)
       : _Factory(factory), _TopData(topData ? *topData : ZEOTopData()) {}
 
-  // Answers 0 when the operation succeeded, with the body or, where that is an answer, without.
+  // Returns 0 on success. `result` may then still be null if no body is a valid result.
   virtual int MakeResult(ZEOBody*& result) = 0;
 
   ZEOGeoFactory& _Factory;

@@ -42,7 +42,7 @@ class TopIntersect : public ZEOExactTopOperator<ZEOIPQDTopIntersect> {
   ZEOBody& _Body2;
 };
 
-// The vertices of the cutting body, or where an exact wire crosses.
+// Finds the vertices of the cutting body, or the points where an exact wire crosses.
 bool FindCuts(const ZEOBody& wire, const ZEOBody& cuttingBody, std::vector<ZEOWireCutter::Point>& points) {
   if (cuttingBody.GetDimension() > 0) {
     std::vector<ZEOWireMeeting> meetings;
@@ -132,7 +132,7 @@ class TopSplit : public ZEOExactTopOperator<ZEOIPQDTopSplit> {
   struct Piece {
     ZEOWireCutter::Chain chain;
     short side;
-    ZEOWire* whole;  // The wire itself when nothing cuts it.
+    ZEOWire* whole;  // the wire itself if nothing cuts it
   };
 
   int KeepPieces(const ZEOWireCutter& cutter, ZEOBody*& result) {
@@ -169,7 +169,7 @@ class TopSplit : public ZEOExactTopOperator<ZEOIPQDTopSplit> {
   ZEOListPtrZEOCell _ToRemove, _ToKeep;
 };
 
-// No for a closed wire whose pieces cannot change sides at each cut.
+// Returns false for a closed wire whose pieces can't change sides at each cut.
 bool TopSplit::AppendPieces(ZEOWire& wire, const ZEOWireCutter& cutter, std::vector<Piece>& pieces) const {
   const ZEOWireCutter::Chain chain = cutter.GetChain(wire);
   if (chain.empty()) return true;
@@ -192,7 +192,7 @@ bool TopSplit::AppendPieces(ZEOWire& wire, const ZEOWireCutter& cutter, std::vec
     const bool isCut = startsAtCut || cutter.IsCut(*ZEOWireCutter::GetEnd(chain.back()));
     if (!isCut) pieces.back().side = _Side;
   } else if (isClosed && !startsAtCut) {
-    // The first piece goes on where the last one ends.
+    // The last piece continues with the first one.
     ZEOWireCutter::Chain& last = pieces.back().chain;
     last.insert(last.end(), pieces[first].chain.begin(), pieces[first].chain.end());
     pieces[first].chain = std::move(last);
@@ -201,7 +201,7 @@ bool TopSplit::AppendPieces(ZEOWire& wire, const ZEOWireCutter& cutter, std::vec
   return true;
 }
 
-// Leaves the pieces that were asked for. No when a selected edge is in several of them.
+// Removes the pieces that weren't selected. Returns false if a selected edge was cut into several pieces.
 bool TopSplit::Select(const ZEOWireCutter& cutter, std::vector<Piece>& pieces) const {
   if (_Side != 0) {
     std::erase_if(pieces, [this](const Piece& piece) { return piece.side != _Side; });
@@ -255,7 +255,7 @@ void TopSplit::ReportEdges(const ZEOWireCutter& cutter, const std::vector<Piece>
   }
 }
 
-// New ones come from vertices of the cutter.
+// New ends come from vertices of the cutting body.
 void TopSplit::ReportEnds(const ZEOWireCutter& cutter, const ZEOBody& result, ZEOKVXJournalList& journal) const {
   for (ZEOCell* vertex : _Wire.GetCells(0)) {
     if (vertex->IsOnBorder(_Wire) && !result.IsHolding(*vertex)) journal.ReportDeletion(vertex);

@@ -15,7 +15,7 @@
 
 namespace {
 
-// What turns back by all but 10 degrees.
+// Returns whether the angle between two vectors from the same point is less than 10 degrees.
 bool DoFold(const ZEOMathVector& one, const ZEOMathVector& two) {
   constexpr double Cosine = 0.984807753012208;
   return one * two > Cosine * one.Norm() * two.Norm();
@@ -23,7 +23,7 @@ bool DoFold(const ZEOMathVector& one, const ZEOMathVector& two) {
 
 using Bar = std::array<ZEOMathPoint, 2>;
 
-// From the bar to the point, straight across.
+// Returns the perpendicular from the bar to the point.
 ZEOMathVector GetWayAcross(const Bar& bar, const ZEOMathPoint& point) {
   const ZEOMathVector along = bar[1] - bar[0], way = point - bar[0];
   return way - (way * along) / (along * along) * along;
@@ -57,7 +57,7 @@ class GeoDiagnosis : public ZEOQDPolyGeoDiagnosisOper {
   struct Finds {
     ZEOListPtrZEOCell cells;
     ZEORawCollint counts;
-    std::vector<Bar> places;  // a point twice
+    std::vector<Bar> places;  // a point has two equal ends
 
     void Add(ZEOCell& cell, const std::vector<Bar>& ofCell) {
       if (ofCell.empty()) return;
@@ -143,7 +143,7 @@ class GeoDiagnosis : public ZEOQDPolyGeoDiagnosisOper {
     _Blades.Add(edge, blades);
   }
 
-  // An edge for each bar, or a vertex for each point.
+  // Creates an edge for each bar, or a vertex for each point.
   ZEOBody* CreateBody(const Finds& finds) {
     if (!_MakesBodies || finds.places.empty()) return nullptr;
     const auto createVertex = [&](const ZEOMathPoint& place) {
@@ -173,7 +173,7 @@ class GeoDiagnosis : public ZEOQDPolyGeoDiagnosisOper {
   ZEOBody& _Body;
   bool _MakesBodies = false;
   Finds _Blades, _FoldedEdges, _FoldedFaces;
-  // By edge and by bar from its start: the ways to the triangles around the bar.
+  // By edge, and by bar from its start: the perpendiculars from the bar to the triangles around it.
   std::unordered_map<const ZEOEdge*, std::vector<std::vector<ZEOMathVector>>> _Beside;
 };
 

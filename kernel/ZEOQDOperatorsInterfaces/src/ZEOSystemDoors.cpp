@@ -4,7 +4,7 @@
 
 namespace {
 
-// Calls create(builder) when the operators' library is loaded.
+// Calls create(builder). Returns null if the operators' library isn't loaded.
 template <class Create>
 auto WithBuilder(Create&& create) -> decltype(create(std::declval<ZEOIPQDQDPolyOperItfBldr1&>())) {
   const ZEORef<ZEOBaseUnknown> object(

@@ -11,7 +11,7 @@
 
 namespace {
 
-// A stretch of one edge becomes an edge.
+// Creates edges from stretches of one edge.
 class StretchMaker {
  public:
   StretchMaker(ZEOGeoFactory& factory, const ZEOEdge& edge)
@@ -41,7 +41,7 @@ class StretchMaker {
     return edge;
   }
 
-  // Between two parameters along the edge.
+  // Returns the length between two parameters along the edge.
   double GetLength(double from, double to) const {
     return std::abs(to - from) * (_Curve ? _Curve->DerivativeAt(from).Norm() : 1);
   }

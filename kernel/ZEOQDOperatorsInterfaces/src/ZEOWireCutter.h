@@ -9,35 +9,35 @@
 
 class ZEOGeoFactory;
 
-// Cuts the edges of a wire body at points that lie on it within the resolution. Cut edges get new ones in their place,
-// which run alike; a point at the end of an edge cuts the wire at that vertex.
+// Cuts the edges of a wire body at points that lie on it within the resolution. Cut edges are replaced by new ones in
+// the same direction. A point at the end of an edge cuts the wire at that vertex.
 class ZEOWireCutter {
  public:
   struct Point {
     ZEOMathPoint position;
-    ZEOVertex* origin;  // May be null.
+    ZEOVertex* origin;  // may be null
   };
-  // No when the body holds an edge that cannot be cut.
+  // Returns false if the body has an edge that can't be cut.
   static bool Cut(ZEOGeoFactory& factory, const ZEOBody& wire, const std::vector<Point>& points, ZEOWireCutter& result);
 
-  // Removes the new edges that went into no wire.
+  // Removes the new edges that aren't used by any wire.
   void RemoveLoosePieces(ZEOGeoFactory& factory) const;
 
-  // The edges in place of a cut one, from its start to its end; null for an edge that stays.
+  // Returns the edges that replace a cut one, from its start to its end, or null if the edge isn't cut.
   const std::vector<ZEOEdge*>* GetPieces(const ZEOEdge& edge) const;
-  // Is the vertex a cut? Its origin is that of the first point there.
+  // Returns whether the vertex is a cut. `origin` is that of the first point there.
   bool IsCut(const ZEOVertex& vertex, ZEOVertex** origin = nullptr) const;
   const std::vector<ZEOEdge*>& GetCutEdges() const { return _CutEdges; }
 
   // Edges in the order of a wire, each with its orientation there.
   using Chain = std::vector<std::pair<ZEOEdge*, short>>;
-  // The wire with the pieces in place of its cut edges.
+  // Returns the edges of the wire, with the pieces in place of cut edges.
   Chain GetChain(const ZEOWire& wire) const;
   static ZEOVertex* GetStart(const Chain::value_type& use);
   static ZEOVertex* GetEnd(const Chain::value_type& use);
 
  private:
-  // A place inside an edge.
+  // A cut inside an edge.
   struct Place {
     double param;
     ZEOVertex* origin;
@@ -46,5 +46,5 @@ class ZEOWireCutter {
 
   std::unordered_map<const ZEOVertex*, ZEOVertex*> _OriginOfCut;
   std::unordered_map<const ZEOEdge*, std::vector<ZEOEdge*>> _PiecesOfEdge;
-  std::vector<ZEOEdge*> _CutEdges;  // In the order of the body.
+  std::vector<ZEOEdge*> _CutEdges;  // in the order of the body
 };

@@ -19,9 +19,9 @@ namespace {
 
 using Segment = std::pair<ZEOMathPoint, ZEOMathPoint>;
 
-// A place where an edge of the wire meets a cell of the other body.
+// A point where an edge of the wire meets a cell of the other body.
 struct Contact {
-  int rank;  // Of the wire's piece, then the parameter on it: the order along the wire.
+  int rank;  // position of the wire's piece; this and the parameter on it give the order along the wire
   double param;
   ZEOMathPoint point;
   ZEOEdge* edge;
@@ -34,7 +34,7 @@ struct Touch {
   int side;  // of the face, on which the piece lies: 1 or -1, 0 if it runs along the face
 };
 
-// Two unit tangents whose sine is below this run alike.
+// Unit tangents are parallel if the sine of their angle is below this.
 constexpr double Parallel = 1e-6;
 constexpr int MostSteps = 30;
 
@@ -84,7 +84,7 @@ class Finder {
   std::vector<Contact> _contacts;
   std::vector<Touch> _touches;
   std::vector<Segment> _stretches;
-  std::unordered_map<const void*, std::unique_ptr<ZEOExactRegion>> _regions;  // By face.
+  std::unordered_map<const void*, std::unique_ptr<ZEOExactRegion>> _regions;  // by face
 };
 
 void Finder::MeetWire(const ZEOWirePieces& pieces, const ZEOWirePieces& others) {
@@ -101,7 +101,7 @@ void Finder::MeetWire(const ZEOWirePieces& pieces, const ZEOWirePieces& others) 
       });
 }
 
-// Two places where both pieces are and which lie apart: then they run along each other in between.
+// Returns whether the pieces run along each other. They do if they have two common points that are apart.
 bool Finder::RunAlong(const ZEOWirePiece& a, const ZEOWirePiece& b) {
   ZEOMathPoint common[4];
   int count = 0;
@@ -120,7 +120,7 @@ bool Finder::RunAlong(const ZEOWirePiece& a, const ZEOWirePiece& b) {
   return false;
 }
 
-// Goes to the places where the tangents come closest, until these are the places themselves.
+// Moves to the points where the tangents are closest to each other, until these stay the same.
 void Finder::MeetPiece(const ZEOWirePiece& a, int rank, const ZEOWirePiece& b) {
   ZEOMathPoint onA, onB;
   ZEOPolyMathGeoDistanceUtil::SqDistanceMin_SegmentSegment(a.from, a.to, b.from, b.to, 0, &onA, &onB);
@@ -168,7 +168,8 @@ bool Finder::MeetShell(const ZEOWirePieces& pieces) {
   return true;
 }
 
-// Goes to the place where the tangent crosses the tangent plane at the nearest point of the surface.
+// Moves to the point where the tangent crosses the tangent plane at the nearest point of the surface, until it stays
+// the same.
 void Finder::MeetFace(const ZEOWirePiece& piece, int rank, const ZEOBVHTree::Element& triangle) {
   auto* face = ZEOKVXCast<ZEOFace>(static_cast<ZEOCell*>(triangle.cell));
   std::unique_ptr<ZEOExactRegion>& region = _regions[face];
@@ -208,7 +209,7 @@ void Finder::TouchFace(const ZEOWirePiece& piece, int rank, ZEOFace& face, const
   }
 }
 
-// Where the wire leaves a face smoothly, or goes on behind it, no piece crosses the face.
+// If the wire leaves a face smoothly, or continues behind it, no piece crosses the face.
 void Finder::MeetWhereSidesChange() {
   for (const auto& [touch, side] : _touches) {
     if (side != 0 && std::ranges::any_of(_touches, [&](const Touch& other) {
@@ -226,7 +227,7 @@ void Finder::DropContactsOnStretches() {
   for (const auto& [from, to] : _stretches) boxes.emplace_back(from, to);
   ZEOBoxTree tree;
   const std::vector<int> ranks = tree.Build(boxes);
-  // An arc leaves the straight line between the ends of its stretch by the sag.
+  // An arc deviates by the sag from the line between the ends of its stretch.
   const double tolerance = 12 * _resolution;
   std::erase_if(_contacts, [&](const Contact& contact) {
     bool isOnStretch = false;
@@ -247,7 +248,7 @@ std::vector<ZEOWireMeeting> Finder::Merge() const {
   for (const Contact& contact : _contacts) boxes.emplace_back(contact.point, contact.point);
   ZEOBoxTree tree;
   const std::vector<int> numbers = tree.Build(boxes);
-  ZEODisjointSets places(count);  // Each is known by its first contact.
+  ZEODisjointSets places(count);  // each is identified by its first contact
   tree.ForEachOwnPair([this](const ZEOMathBox& a, const ZEOMathBox& b) { return a.IsIntersecting(b, _resolution); },
                       [&](int k, int m) {
                         const int a = numbers[k], b = numbers[m];

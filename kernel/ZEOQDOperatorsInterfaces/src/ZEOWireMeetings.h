@@ -5,14 +5,15 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
 
-// A place where two bodies meet, with the cells that meet there, those of the first body first: the edge or face; at
-// the free end of a wire its vertex; at an inner vertex of a wire the edges around it.
+// A point where two bodies meet, with the cells that meet there, first those of the first body: the edge or face, or
+// the vertex at the free end of a wire, or the edges around an inner vertex of a wire.
 struct ZEOWireMeeting {
   ZEOMathPoint point;
   ZEOListPtrZEOCell cells;
 };
 
-// Where a wire meets another one, or an exact shell, within the resolution. Places closer than that are one. They come
-// in the order of the wire's edges. Stretches that run along each other give none, but for the end of one at which the
-// wire leaves a face smoothly. No for cells of other kinds than lines, arcs, polylines and exact faces.
+// Finds where a wire meets another one, or an exact shell, within the resolution. Points that are closer than that
+// count as one. They are in the order of the wire's edges. Stretches where both run along each other give none, except
+// for an end at which the wire leaves a face smoothly. Returns false for cells other than lines, arcs, polylines and
+// exact faces.
 bool ZEOFindWireMeetings(const ZEOBody& wire, const ZEOBody& other, std::vector<ZEOWireMeeting>& meetings);
