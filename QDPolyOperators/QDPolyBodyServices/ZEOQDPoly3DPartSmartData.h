@@ -9,7 +9,7 @@
 class ZEOLump;
 
 // Indexes the lumps, volumes, shells and faces of some bodies. A result that is made of the same faces can then reuse
-// the objects that it would only reproduce. Indices count from 1; 0 stands for none.
+// the objects that it would only reproduce. Indices count from 1; 0 means none.
 class ZEO_OPERATORS_API ZEOQDPoly3DPartSmartData {
  public:
   // `bodies` must outlive this object and its copies.

@@ -25,7 +25,7 @@ class ZEO_OPERATORS_API ZEOQDPolyFreeCellsContactAnalyzer {
   ZEOQDPolyFreeCellsContactAnalyzer& operator=(const ZEOQDPolyFreeCellsContactAnalyzer&) = delete;
   ~ZEOQDPolyFreeCellsContactAnalyzer();
 
-  // Call this before `Compute`. 0 (the default) stands for both operands.
+  // Call this before `Compute`. 0 (the default) means both operands.
   void AnalyseOnlyFreeCellsFromOneOperand(int operand) { _AnalysedOperand = operand; }
   // The default is the resolution.
   void SetContactTolerance(double tolerance) { _Tolerance = tolerance; }

@@ -213,7 +213,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
 
   // Mutable, since callers may change the journal of a cell that they get.
   mutable std::deque<ZEOQDPolyOperCellJournal> _CellJournals;
-  // Numbers of cell journals, from 1, by source and by image. For an image with several sources, -k stands for entry k
+  // Numbers of cell journals, from 1, by source and by image. For an image with several sources, -k means entry k
   // (from 1) of `_IdLists`.
   ZEOMapOfPtrToInt _IdOfSource;
   ZEOMapOfPtrToInt _IdsOfImage;

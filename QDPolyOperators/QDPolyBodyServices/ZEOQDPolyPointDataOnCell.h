@@ -26,7 +26,7 @@ enum ZEOQDPolyPointDataOnCellType {
 // A point on a cell of a body, or several points on one edge, without geometry of its own. Operators pass these small
 // objects around as couplings, limits and contacts.
 //
-// Tolerances are lengths along the edge; null stands for none.
+// Tolerances are lengths along the edge; null means none.
 class ZEO_OPERATORS_API ZEOQDPolyPointDataOnCell : public ZEOPolyRefCounted {
  public:
   ZEOCell& GetCell() const { return _Cell; }

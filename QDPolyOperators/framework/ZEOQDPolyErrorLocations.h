@@ -20,7 +20,7 @@ struct ZEOQDPolyReason {
   const char* catalogue = "QDPolyOperators";
 };
 
-// Creates an error that shows these locations. Their bodies stay in the factory for whoever reads the error.
+// Creates an error that shows these locations. Their bodies stay in the factory for readers of the error.
 ZEO_OPERATORS_API ZEOError* ZEOQDPolyCreateError(const ZEOQDPolyReason& reason,
                                                  const std::vector<ZEOQDPolyErrorLocation>& locations);
 // Returns whether the error, or one of the locations that it shows, tells why something failed.

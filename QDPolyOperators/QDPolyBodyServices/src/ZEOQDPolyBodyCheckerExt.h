@@ -69,7 +69,7 @@ class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
   ZEORef<ZEOPolyBody> _GivenPolyBody;
   const ZEOMapOfPtrToPtr* _Map = nullptr;  // from the cells of the given image to those of the body
 
-  // Results. Statuses count from 0; -1 stands for a check that didn't run.
+  // Results. Statuses count from 0; -1 means a check that didn't run.
   int _RunNumber = 0;  // among all runs of the process
   unsigned char _IsValid = 1;
   int _StatusTopo = -1;
