@@ -10,22 +10,23 @@ class ZEOBody;
 class ZEOFace;
 class ZEOSoftwareConfiguration;
 
-// Finds the faces of a body that clash: whose meshes pass through each other by more than the resolution. A face can
-// clash with itself.
+// Finds the faces of a body that clash, which means that their meshes pass through each other by more than the
+// resolution. A face can clash with itself.
 class ZEO_KERNEL_API ZEOHybClashBodyChecker {
  public:
-  // With groups, faces of different groups are tested against each other, and those inside a group only when its flag
-  // is 1. Without any all are tested.
+  // Adds a group of faces. Without groups, all faces are tested against each other. With groups, faces of different
+  // groups are tested against each other, faces within a group only if its flag `inside` is 1, and faces in no group
+  // not at all.
   void AddCellGroup(const ZEOListPtrZEOCell& cells, unsigned char inside);
-  // 0: no face is tested against itself. 1 at first.
+  // With 0, no face is tested against itself. The default is 1.
   void SetSelfIntersectionSearch(int on) { _withSelfIntersections = on; }
 
-  // With contacts, faces that come nearer than the resolution clash too, beside where they join. 2: only those that lie
-  // on each other, not those that touch in points or lines.
+  // With `contacts` 1, faces also clash if they come nearer than the resolution, except beside places where they join.
+  // With 2, only faces that overlap are added, not those that touch in points or lines.
   [[nodiscard]] HRESULT Run(unsigned char contacts, unsigned char& intersecting);
 
   int GetNbClashes() const { return static_cast<int>(_clashes.size()); }
-  // By rank from 1. The same face twice when it clashes with itself.
+  // `i` counts from 1. Returns the same face twice if it clashes with itself.
   HRESULT GetClash(int i, ZEOFace*& first, ZEOFace*& second) const;
 
  private:
@@ -43,6 +44,6 @@ class ZEO_KERNEL_API ZEOHybClashBodyChecker {
   std::vector<std::pair<ZEOFace*, ZEOFace*>> _clashes;
 };
 
-// Null for a body without faces. Deleted by the caller.
+// Returns null if the body has no faces. The caller deletes the checker.
 ZEO_KERNEL_API ZEOHybClashBodyChecker* ZEOCreateHybClashBodyChecker(ZEOBody* body,
                                                                     ZEOSoftwareConfiguration* configuration);

@@ -15,44 +15,46 @@ class ZEOPolyBodyNaryObserver;
 class ZEOPolyCell;
 class ZEOProgressCallbackAdapter;
 
-// Divides the space in and around bodies into matter and cavities, and closes openings and gaps for that. What a ball
-// of the largest size can't reach from outside is a cavity. Where it was open, and is nowhere wider than the internal
-// gap size, it only fills a gap between surfaces. The source begins with a map, and with what tells why a cavity is
-// missing.
+// Divides the space in and around bodies into matter and cavities. For that, openings and gaps between the bodies are
+// closed: whatever a ball of the largest size can't reach from outside is a cavity. If such a space was open, and is
+// nowhere wider than the internal gap size, it isn't a cavity but only fills a gap between surfaces. The source file
+// begins with a map of the steps, and with a way to find out why a cavity is missing.
 class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
  public:
   ZEOMshRWTPolyPreciseWrap();
   ~ZEOMshRWTPolyPreciseWrap();
 
-  // E_FAIL without bodies or configuration. The bodies must stay as they are.
+  // Returns E_FAIL if there are no bodies or no configuration. The bodies must not change afterwards.
   HRESULT Init(const ZEORawCollPV& polyBodies, ZEOSoftwareConfiguration* configuration);
 
-  // In chordal errors: a ball for sizes up to this would need too many points. They only close what nearly touches.
+  // Largest size, in chordal errors, that is handled without a ball, which would need too many points. Such sizes only
+  // close what nearly touches.
   static constexpr double SmallSize = 10;
 
   void SetNumericalResolution(double resolution) { _resolution = resolution; }
   void SetHoleSize(double size) { _holeSize = size; }
   void SetExternalGapSize(double size) { _externalGapSize = size; }
   void SetInternalGapSize(double size) { _internalGapSize = size; }
-  // What lies nearer touches.
+  // Surfaces that are nearer to each other than this touch.
   void SetChordalError(double error) { _chordalError = error; }
   // Smaller cavities are left out.
   void SetNruExtractCavitiesVolumeThreshold(double volume) { _minVolume = volume; }
-  // Whether all other cavities count, as they do at first. Else only those at the faces of the constraint do that could
-  // hold a ball of the largest size, or any at these faces when they are enforced.
+  // By default, all cavities are extracted. Without this, only those at the lid faces are: all of them if extraction is
+  // enforced (see below), otherwise those with at least the volume of a ball of the largest size.
   void SetNruExtractCavities(bool on) { _takesAllCavities = on; }
-  // Polyhedral faces of the bodies.
+  // `lidFaces` are polyhedral faces of the bodies.
   HRESULT AddInternalWrapConstraint(const ZEORawCollPV& lidFaces);
   void SetEnforceCavityExtractionForInternalWrapConstraint(bool on) { _enforcesConstraint = on; }
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }  // not owned
 
   HRESULT Mesh();
 
-  // The volumes as a body. Faces follow those of the bodies and are told as theirs; only the ones that close something
-  // have no source. Null and 1 when there is nothing. May be called again.
+  // Makes a body of the volumes. Its faces come from those of the bodies and are reported with them as their sources;
+  // only faces that close something have no source. Returns null with code 1 if there are no volumes. May be called
+  // several times.
   enum Content { AllVolumes, CavitiesAndGaps, Cavities };
   ZEOPolyBody* GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code, Content content = AllVolumes);
-  // Of the body made last.
+  // Returns whether a volume of the body made last fills a gap.
   unsigned char IsFromGapFill(const ZEOPolyCell& volume) const { return _gapFills.Contains(&volume); }
 
  private:
@@ -73,7 +75,7 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   ZEOSetOfPtr _lidFaces;
   ZEOProgressCallbackAdapter* _callback = nullptr;
 
-  // Operands of the arrangement behind the bodies, where there is something to close, or a gap to divide.
+  // Additional operands of the arrangement, after the bodies. Null if there is nothing to close, or no gap to divide.
   ZEORef<ZEOPolyBody> _caps, _mouths, _hoods, _ends, _widenings;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
   ZEOSetOfPtr _gapFills;

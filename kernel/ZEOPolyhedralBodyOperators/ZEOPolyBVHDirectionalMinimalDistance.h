@@ -2,12 +2,13 @@
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMeasureBetween.h"
 
-// The smallest gap on a line along a direction, whichever of them comes first on it.
+// Measures the smallest gap between what two trees hold, on lines along a direction. It doesn't matter which of them
+// comes first on the line.
 class ZEO_KERNEL_API ZEOPolyBVHDirectionalMinimalDistance : public ZEOPolyBVHMeasureBetween {
  public:
   explicit ZEOPolyBVHDirectionalMinimalDistance(const ZEOTolerance& tolerance) : ZEOPolyBVHMeasureBetween(tolerance) {}
 
-  // Of any length.
+  // The direction may have any length.
   void SetDirection(const ZEOMathVector& direction) { _direction = ZEOMathDirection(direction); }
 
  protected:

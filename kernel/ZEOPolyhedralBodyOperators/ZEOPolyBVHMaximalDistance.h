@@ -2,7 +2,7 @@
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMaximalDistance1To2.h"
 
-// How far either goes away from the other one.
+// Measures the Hausdorff distance: the largest distance from a point of either side to the other side.
 class ZEO_KERNEL_API ZEOPolyBVHMaximalDistance : public ZEOPolyBVHMaximalDistance1To2 {
  public:
   using ZEOPolyBVHMaximalDistance1To2::ZEOPolyBVHMaximalDistance1To2;

@@ -2,7 +2,8 @@
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMeasureBetween.h"
 
-// How far what tree 1 holds goes away from what tree 2 holds, right to the resolution.
+// Measures the one-sided Hausdorff distance: the largest distance from a point in tree 1 to what tree 2 holds. It is
+// exact to the resolution.
 class ZEO_KERNEL_API ZEOPolyBVHMaximalDistance1To2 : public ZEOPolyBVHMeasureBetween {
  public:
   explicit ZEOPolyBVHMaximalDistance1To2(const ZEOTolerance& tolerance) : ZEOPolyBVHMeasureBetween(tolerance) {}

@@ -2,7 +2,7 @@
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMeasureBetween.h"
 
-// How near they come to each other.
+// Measures the smallest distance between what two trees hold.
 class ZEO_KERNEL_API ZEOPolyBVHMinimalDistance : public ZEOPolyBVHMeasureBetween {
  public:
   explicit ZEOPolyBVHMinimalDistance(const ZEOTolerance& tolerance) : ZEOPolyBVHMeasureBetween(tolerance) {}

@@ -9,13 +9,12 @@ class ZEOMathPoint;
 class ZEOPolyBody;
 class ZEOPolyFace;
 
-// Measures the faces of a body; the two sides of a face count once.
+// Measures the area of faces, counting only one side of each.
 class ZEO_KERNEL_API ZEOPolyBodyArea {
  public:
-  // 1 and zeros without area.
+  // Return 1 and zeros if there is no area.
   HRESULT ComputeBodyArea(const ZEOPolyBody& body, ZEOMathPoint& centre, double& area) const;
-  // The same of some faces.
   HRESULT ComputeFacesArea(const std::vector<const ZEOPolyFace*>& faces, ZEOMathPoint& centre, double& area) const;
-  // 0 for null.
+  // Returns 0 for null.
   static double ComputeFaceArea(const ZEOPolyFace* face);
 };

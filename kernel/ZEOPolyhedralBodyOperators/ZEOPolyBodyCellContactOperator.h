@@ -10,7 +10,7 @@ class ZEOPolyBodyNaryObserver;
 
 class ZEO_KERNEL_API ZEOPolyBodyCellContactOptions : public ZEOPolyBodyOverlayOptions {
  public:
-  // What lies nearer is in contact.
+  // Parts that are nearer to each other than this are in contact.
   void SetContactTolerance(double tolerance) { _contactTolerance = tolerance; }
   double GetContactTolerance() const { return _contactTolerance; }
 
@@ -18,8 +18,8 @@ class ZEO_KERNEL_API ZEOPolyBodyCellContactOptions : public ZEOPolyBodyOverlayOp
   double _contactTolerance = 0.0;
 };
 
-// Shows where the parts of a body are in contact: draws the edges of each part on the faces of the others, which they
-// divide. A part is what hangs together by edges. Nothing is moved, and volumes stay what they are.
+// Shows where the parts of a body are in contact: the edges of each part are drawn on the faces of the others, and
+// divide them. A part consists of faces that are connected by edges. Nothing is moved, and volumes stay as they are.
 //
 //   ZEOPolyBodyCellContactOperator contact(body, options);
 //   if (contact.ComputeContacts() != S_OK) return;
@@ -30,13 +30,13 @@ class ZEO_KERNEL_API ZEOPolyBodyCellContactOperator {
   ZEOPolyBodyCellContactOperator(ZEOPolyBody& body, const ZEOPolyBodyCellContactOptions& options);
   ~ZEOPolyBodyCellContactOperator();
 
-  // 1 when no edge has to be drawn.
+  // Returns 1 if there is no edge to draw.
   HRESULT ComputeContacts();
-  // A new body; null on failure. The observer knows the old one as operand 1.
+  // Returns a new body, or null on failure. For the observer, the old body is operand 1.
   ZEOPolyBody* ComputeImprint(ZEOPolyBodyNaryObserver* observer, HRESULT& code) const;
 
  private:
   ZEORef<ZEOPolyBody> _body;
   const ZEOPolyBodyCellContactOptions _options;
-  ZEORef<ZEOPolyBody> _lines;  // on the faces; null without contact
+  ZEORef<ZEOPolyBody> _lines;  // the edges to draw on the faces; null before `ComputeContacts`
 };

@@ -3,10 +3,10 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
-// Holds a body while algorithms mend it. The body given stays as it is: a change puts another one in its place.
+// Holds a body while algorithms repair it. The body itself is never changed: an algorithm replaces it by another one.
 class ZEO_KERNEL_API ZEOPolyBodyCheckedEditor {
  public:
-  // There is no observer, and the only mode is 2: exact.
+  // The last two arguments have no effect: there is no observer, and the only mode is 2 (exact).
   ZEOPolyBodyCheckedEditor(ZEOPolyBody* body, const ZEOTolerance& tolerance, void* /*observer*/, int /*exactMode*/)
       : _body(ZEORef<ZEOPolyBody>::Share(body)), _tolerance(tolerance) {}
 

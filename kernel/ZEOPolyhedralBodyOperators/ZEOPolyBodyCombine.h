@@ -5,7 +5,7 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
 
-// Trims two surfaces by each other and sews what is left of them.
+// Trims two surfaces by each other, and sews together what is left of them.
 class ZEO_KERNEL_API ZEOPolyBodyCombine : public ZEOPolyBodyOverlayOperator {
  public:
   explicit ZEOPolyBodyCombine(const ZEOPolyBodyOverlayOptions& options);
@@ -13,17 +13,19 @@ class ZEO_KERNEL_API ZEOPolyBodyCombine : public ZEOPolyBodyOverlayOperator {
 
   [[nodiscard]] HRESULT Run();
 
-  // Which sides stay, as the splitter has them: the piece of surface 1 on a side of surface 2, then the piece of 2 on a
-  // side of 1. With different sides the latter is turned round, so that the result faces as surface 1 does.
+  // Which sides are kept, numbered as by the splitter: first the side of surface 2 on which surface 1 is kept, then the
+  // side of surface 1 on which surface 2 is kept. If the two differ, the pieces of surface 2 are reversed, so that the
+  // whole result faces as surface 1 does.
   enum Mode { SecondSecond = 1, SecondFirst = 2, FirstSecond = 3, FirstFirst = 4 };
-  // 1 and null when the surfaces don't meet, or when they end inside each other. One may end on the other one. Parts
-  // that no cut divides or ends are left out.
+  // Returns 1 and null if the surfaces don't meet, or if they end inside each other. One may end exactly on the other.
+  // Parts that no cut divides or ends are left out.
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int mode);
-  // Leaves out the pieces that cuts put on both sides and hands out the operands' faces that hold them.
+  // Leaves out pieces that cuts put on both sides, and returns the operands' faces that contain them in `undecided`.
   HRESULT GetPartialResult(ZEOPolyBody*& result, int mode, ZEORawCollPV& undecided, ZEOPolyBodyNaryObserver* observer);
-  // Whether faces of that surface lie on each other where the result has one of them, as the walls of boxes that touch.
+  // Returns whether faces of the operand coincide in a place where the result has one of them, as the walls of touching
+  // boxes do.
   bool HasDoubleFaces(int operand, int mode) const;
-  // The operands' faces that cuts divide or end, also where nothing of them stays.
+  // Returns the operands' faces that cuts divide or end, even if nothing of them is kept.
   void GetTrimmedFaces(ZEORawCollPV& faces) const;
 
  private:
@@ -31,5 +33,5 @@ class ZEO_KERNEL_API ZEOPolyBodyCombine : public ZEOPolyBodyOverlayOperator {
 
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
   bool _doTrim = false;      // the surfaces meet, and their cuts go through
-  std::set<int> _ending[2];  // by operand: pieces with a border on the other one or at a common area
+  std::set<int> _ending[2];  // by operand: pieces that end on the other surface or at a common area
 };

@@ -10,10 +10,11 @@ class ZEOMathTransformation;
 class ZEOPolyBody;
 class ZEOPolyBodyUnaryObserver;
 
-// Thins out the meshes of a polyhedral body. The result has the same cells, one to one; common edges stay common.
+// Reduces the number of triangles of a polyhedral body. The cells of the result correspond one to one to those of the
+// body, and common edges stay common.
 //
-// Neither surface leaves the other one by more than the deviation, but for a tenth, rarely a fifth; this is measured. A
-// body that doesn't pass through itself doesn't do so afterwards either.
+// Neither surface deviates from the other by more than the chordal deviation plus a tenth, rarely a fifth (measured
+// values). A body that doesn't pass through itself won't do so afterwards.
 class ZEO_KERNEL_API ZEOPolyBodyDecimator {
  public:
   explicit ZEOPolyBodyDecimator(void* = nullptr) {}
@@ -22,19 +23,19 @@ class ZEO_KERNEL_API ZEOPolyBodyDecimator {
     _faceDeviation = face;
     _edgeDeviation = edge;
   }
-  // Edges of one face alone keep all their points.
+  // Edges that bound only one face keep all their points.
   void DoFreezeBoundaryBars(unsigned char on) { _isBoundaryFrozen = on; }
-  // The old bars in the place of a new one on an edge turn by no more than that in all.
+  // Limits by how much the old bars that one new bar replaces on an edge may turn in total.
   void SetEdgeBarAngleLimiter(double maxAngle) { _maxAngle = maxAngle; }
   void DoCheckForSelfIntersections(int on, const ZEOTolerance& tolerance) {
     _tolerance.reset();
     if (on) _tolerance = tolerance;
   }
-  // Vertices always keep their normals, and no triangle ever comes twice.
+  // These have no effect: vertices always keep their normals, and there are never duplicate triangles.
   void DoProcessNormalLayer(int) {}
   void DoAvoidDuplicateTriangles(int) {}
 
-  // The result is native and has one reference for the caller; its coordinates are transformed.
+  // The result is native, with transformed coordinates. The caller gets a reference to it.
   [[nodiscard]] HRESULT Run(ZEOPolyBody& body, const ZEOMathTransformation* transformation,
                             ZEOPolyBodyUnaryObserver* observer, int meshType, ZEOPolyBody*& result) const;
 

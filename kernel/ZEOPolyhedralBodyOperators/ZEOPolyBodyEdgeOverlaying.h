@@ -10,34 +10,36 @@ class ZEOMathTransformation;
 class ZEOPolyBody;
 class ZEOPolyCell;
 
-// Lays the edges and vertices of wires on the meshes of a support, where they lie nearer than the overlay tolerance.
-// Where a wire is drawn to an edge of the support, the way there may lead up to twice as far. Neither body is changed.
+// Projects the edges and vertices of wires onto the meshes of a support, where they are nearer than the overlay
+// tolerance. Where a wire is attracted by an edge of the support, its path there may be up to twice as far away.
+// Neither body is changed.
 class ZEO_KERNEL_API ZEOPolyBodyEdgeOverlaying {
  public:
-  // Hears what lies on the support, each time with the lowest support cell that holds the whole of it. Whoever keeps
-  // points and curves takes references of his own.
+  // Gets everything that lies on the support, each time with the lowest support cell that contains the whole of it. An
+  // observer that keeps points and curves has to take references to them.
   class ZEO_KERNEL_API Observer {
    public:
     struct Point {
       ZEOIPolyPoint& onMesh;  // a surface vertex or a mesh point
       ZEOPolyCell& support;
-      // Where a piece ends on its edge: between the points of this rank and the next, at that share of the way.
+      // For the end of a piece: its position on the wire's edge, between the point `rank` and the next one, at `share`
+      // of the distance between the two.
       int rank = 0;
       double share = 0;
     };
 
     virtual ~Observer();
     virtual HRESULT OverlayVertex(ZEOPolyCell& wireVertex, const Point& point) = 0;
-    // The curve is a surface vertex line when it runs along bars from vertex to vertex, else a mesh curve. It runs as
-    // the wire's edge does, through the edge's own points and the crossings with bars of the mesh. Pieces of one edge
-    // come in order along it; neighbours end in the same place.
+    // The curve is a surface vertex line if it runs along bars from vertex to vertex, otherwise a mesh curve. It has
+    // the direction of the wire's edge, and passes through the edge's own points and its crossings with bars of the
+    // mesh. The pieces of an edge come in their order along it; where one ends, the next one begins.
     virtual HRESULT OverlayEdge(ZEOPolyCell& wireEdge, ZEOIPolyCurve& onMesh, ZEOPolyCell& support, const Point& start,
                                 const Point& end) = 0;
   };
 
   explicit ZEOPolyBodyEdgeOverlaying(const ZEOPolyBodyOverlayOptions& options) : _options(options) {}
 
-  // 1 when nothing lies on the support. A failure of the observer ends the run.
+  // Returns 1 if nothing lies on the support. If the observer fails, the run ends.
   [[nodiscard]] HRESULT Run(ZEOPolyBody* support, const ZEOMathTransformation* supportTransformation,
                             ZEOPolyBody* wires, const ZEOMathTransformation* wiresTransformation, Observer& observer);
 

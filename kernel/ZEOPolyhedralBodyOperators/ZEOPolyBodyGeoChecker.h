@@ -9,7 +9,7 @@ class ZEOPolyBody;
 class ZEOPolyBodyGeoCheckerObserver;
 class ZEOTolerance;
 
-// Tells its observers which triangles of a body pass through each other by more than the resolution.
+// Reports to its observers which triangles of a body pass through each other by more than the resolution.
 class ZEO_KERNEL_API ZEOPolyBodyGeoChecker {
  public:
   ZEOPolyBodyGeoChecker();
@@ -18,7 +18,8 @@ class ZEO_KERNEL_API ZEOPolyBodyGeoChecker {
   void RegisterObserver(ZEOPolyBodyGeoCheckerObserver* observer);
   void UnregisterObserver(ZEOPolyBodyGeoCheckerObserver* observer);
 
-  // 0 clean, 1 crossings were told. The only distance is -1: what comes near without crossing does not count.
+  // Returns 0 if the body is clean, 1 if crossings were reported. The only valid distance is -1: triangles that come
+  // near without crossing don't count.
   HRESULT FullCheck(ZEOPolyBody* body, double distance, const ZEOTolerance& tolerance);
 
  private:

@@ -15,8 +15,8 @@ namespace Arrangement {
 class FirstStage;
 }
 
-// Makes a sound body of one that is open or passes through itself: joins its borders, fills its holes, lays it over
-// itself and chooses what is left. Lone edges and vertices stay with skins only.
+// Makes a sound body out of one that is open or passes through itself: joins its borders, fills its holes, arranges it
+// with itself, and chooses what is kept. Free edges and vertices are only kept in skins.
 class ZEO_KERNEL_API ZEOPolyBodyHealingWithOverlay {
  public:
   explicit ZEOPolyBodyHealingWithOverlay(const ZEOPolyBodyHealingWithOverlayOptions& options);
@@ -24,9 +24,9 @@ class ZEO_KERNEL_API ZEOPolyBodyHealingWithOverlay {
 
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }  // not owned
 
-  // E_FAIL also for a solid that stays open.
+  // Also returns E_FAIL if a solid stays open.
   [[nodiscard]] HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation, int = 0);
-  // May be called again. 1 when nothing is left. Faces that fill holes have no source.
+  // May be called several times. Returns 1 if nothing is left. Faces that fill holes have no source.
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) const;
 
  private:
@@ -34,7 +34,7 @@ class ZEO_KERNEL_API ZEOPolyBodyHealingWithOverlay {
 
   ZEOPolyBodyHealingWithOverlayOptions _options;
   ZEOProgressCallbackAdapter* _callback = nullptr;
-  // The body with its borders closed, and where its cells come from; null when there was nothing to close.
+  // The body with closed borders, and the sources of its cells. Null if there was nothing to close.
   ZEORef<ZEOPolyBody> _closed;
   std::unique_ptr<Arrangement::FirstStage> _closing;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;

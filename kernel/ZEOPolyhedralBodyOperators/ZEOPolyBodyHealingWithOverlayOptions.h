@@ -2,26 +2,26 @@
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOptions.h"
 
-// What a healed body is to be. A solid without partition has the matter that the faces enclose.
+// Describes what a healed body shall be. By default, it is a solid with the matter that the faces enclose.
 class ZEO_KERNEL_API ZEOPolyBodyHealingWithOverlayOptions : public ZEOPolyBodyOverlayOptions {
  public:
-  // Every bounded region becomes a volume; the overlay options say which faces stay between and beside them.
+  // Every bounded region becomes a volume. The overlay options say which faces are kept between and beside the volumes.
   void SetVolumePartition(unsigned char on) { _volumePartition = on; }
   unsigned char GetVolumePartition() const { return _volumePartition; }
-  // Of a partition with dividing faces only the room between the volumes of the body stays.
+  // For a partition with dividing faces: only the spaces between the volumes of the body are kept.
   void SetOnlyVoids(unsigned char on) { _onlyVoids = on; }
   unsigned char GetOnlyVoids() const { return _onlyVoids; }
-  // Borders that lie nearer to each other are joined.
+  // Borders that are nearer to each other than this are joined.
   void SetHealingGap(double gap) { _healingGap = gap; }
   double GetHealingGap() const { return _healingGap; }
-  // Faces without source close what is open then.
+  // Faces without source then close what is open.
   void SetFillHoles(unsigned char on) { _fillHoles = on; }
   unsigned char GetFillHoles() const { return _fillHoles; }
-  // Smaller pieces of faces that bound no volume of a partition go.
+  // Smaller pieces of faces are left out of a partition, unless they bound one of its volumes.
   void SetMinFaceArea(double area) { _minFaceArea = area; }
   double GetMinFaceArea() const { return _minFaceArea; }
 
-  // The result is a solid, whatever the body is; else a skin.
+  // Returns whether the result is a solid, whatever the body is; otherwise it is a skin.
   unsigned char IsVolumic() const { return _isVolumic; }
 
  protected:

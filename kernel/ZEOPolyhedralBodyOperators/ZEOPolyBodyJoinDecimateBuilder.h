@@ -8,26 +8,26 @@
 
 class ZEOMathTransformation;
 
-// The join of ZEOPolyBodyNaryJoin for callers who follow cells by numbers. It decimates nothing.
+// Joins bodies as ZEOPolyBodyNaryJoin does, for callers that identify cells by numbers. It doesn't decimate anything.
 class ZEO_KERNEL_API ZEOPolyBodyJoinDecimateBuilder {
  public:
-  // Hears all cells of a body as it is added. Their numbers differ over all bodies.
+  // Gets all cells of a body when it is added. Their numbers are unique over all bodies.
   class ZEO_KERNEL_API InputCellObserver {
    public:
     virtual ~InputCellObserver();
     virtual void OnInputCell(ZEOPolyCell& cell, int id) = 0;
   };
-  // Hears each cell of the result once for each of its sources, or once with 0 when it has none.
+  // Gets each cell of the result once for each of its sources, or once with 0 if it has none.
   class ZEO_KERNEL_API OutputCellObserver {
    public:
     virtual ~OutputCellObserver();
     virtual void OnOutputCell(int id, ZEOPolyCell& cell) = 0;
   };
 
-  // Off, only what touches is joined.
+  // Without stitching, only borders that touch are joined.
   void DoStitching(bool on, double tolerance) { _tolerance = on ? tolerance : 0; }
 
-  // Nothing that is given is owned.
+  // The builder owns nothing that it is given.
   HRESULT AddPolyBody(ZEOPolyBody* body, const ZEOMathTransformation* transformation, InputCellObserver* observer);
   HRESULT BuildPolyBody(ZEOPolyBody*& result, OutputCellObserver* observer);
 
@@ -35,7 +35,7 @@ class ZEO_KERNEL_API ZEOPolyBodyJoinDecimateBuilder {
   struct Operand {
     ZEOPolyBody* body;
     const ZEOMathTransformation* transformation;
-    int firstId;  // less the tag of its cell
+    int firstId;  // add a cell's tag to get its number
   };
 
   double _tolerance = 0;

@@ -4,7 +4,7 @@
 
 class ZEO_KERNEL_API ZEOPolyBodyJoinOptions : public ZEOPolyBodyOverlayOptions {
  public:
-  // Edges between faces take part, not only borders.
+  // Edges between faces are joined too, not only borders.
   void SetJoinInternalEdges(unsigned char on) { _joinInternalEdges = on; }
   unsigned char GetJoinInternalEdges() const { return _joinInternalEdges; }
 

@@ -2,7 +2,7 @@
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
 
-// Lays any number of solids and surfaces over each other. The result holds all their pieces, with common cells where
+// Lays any number of solids and surfaces over each other. The result contains all their pieces, with common cells where
 // they meet.
 class ZEO_KERNEL_API ZEOPolyBodyNaryCombine : public ZEOPolyBodyOverlayOperator {
  public:
@@ -11,13 +11,13 @@ class ZEO_KERNEL_API ZEOPolyBodyNaryCombine : public ZEOPolyBodyOverlayOperator 
   ZEOPolyBodyNaryCombine();
   ~ZEOPolyBodyNaryCombine();
 
-  // No volumes in the result.
+  // The result has no volumes.
   void SetSurfacicMode(unsigned char on) { _isSurfacic = on; }
-  // Hears everything when the result is fetched.
+  // Reports everything to the observer when the result is fetched.
   void SetObserver(ZEOPolyBodyNaryObserver* observer) { _observer = observer; }
 
   [[nodiscard]] HRESULT Run();
-  // E_FAIL when there is nothing.
+  // Returns E_FAIL if there is no result.
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result);
 
  private:

@@ -3,22 +3,22 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyJoinOptions.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyOverlayOperator.h"
 
-// Puts bodies together into one. Borders of surfaces that lie nearer to each other than the tolerance become common
-// edges; the faces beside them follow. Faces that hang together then are turned so that they agree, those of the lowest
-// operand stay. Elsewhere faces may cross.
+// Joins bodies into one. Borders of surfaces that are nearer to each other than the tolerance become common edges, and
+// the faces beside them follow. Connected faces are then reversed where needed, so that their orientations agree; those
+// of the lowest operand keep theirs. Away from the borders, faces may cross.
 class ZEO_KERNEL_API ZEOPolyBodyNaryJoin : public ZEOPolyBodyOverlayOperator {
  public:
   ZEOPolyBodyNaryJoin();
   ~ZEOPolyBodyNaryJoin();
 
   void SetOptions(const ZEOPolyBodyJoinOptions& options);
-  // A surface may meet itself too. Its borders are told apart at their corners.
+  // A surface may also be joined with itself. For that, its border is divided at its corners.
   void SetInside(unsigned char on) { _isInside = on; }
-  // Hears everything when the result is fetched.
+  // Reports everything to the observer when the result is fetched.
   void SetObserver(ZEOPolyBodyNaryObserver* observer) { _observer = observer; }
 
   [[nodiscard]] HRESULT Run();
-  // E_FAIL when there is nothing.
+  // Returns E_FAIL if there is no result.
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result);
 
  private:

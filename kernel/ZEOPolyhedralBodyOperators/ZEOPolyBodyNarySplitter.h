@@ -9,8 +9,8 @@
 
 class ZEOPolyCell;
 
-// Cuts the volumes of a body by any number of surfaces at once, or its faces by surfaces and wires. The result holds
-// the whole body; what of a cutter ends inside a volume stays as a two-sided face, and inside a face as an edge.
+// Cuts the volumes of a body by any number of surfaces at once, or its faces by surfaces and wires. The result contains
+// the whole body. Where a cutter ends inside a volume, it stays there as a two-sided face; inside a face, as an edge.
 //
 //   ZEOPolyBodyNarySplitter splitter;
 //   splitter.SetOperandToSplit(body, 1);
@@ -22,20 +22,21 @@ class ZEO_KERNEL_API ZEOPolyBodyNarySplitter : public ZEOPolyBodyOverlayOperator
   ZEOPolyBodyNarySplitter();
   ~ZEOPolyBodyNarySplitter();
 
-  // Hears everything when the result is fetched.
+  // Reports everything to the observer when the result is fetched.
   void SetObserver(ZEOPolyBodyNaryObserver* observer) { _observer = observer; }
 
-  // To be given before the cutters, as number 1. The cutters follow from 2 on: observers know them by these numbers.
+  // The body has to be set before the cutters, with number 1. The cutters follow, numbered from 2. Observers get these
+  // numbers.
   void SetOperandToSplit(ZEOPolyBody* body, int number);
   void AddSplitter(ZEOPolyBody* cutter, int number);
-  // Faces are cut, and not volumes: where surfaces meet them, and along wires that lie on them.
+  // Cuts the faces instead of the volumes: where surfaces meet them, and along wires that lie on them.
   void CutFaces() { _cutsFaces = true; }
-  // Once a volume or face is given, only those are cut that are, each by its own cutters. One that is given twice has
-  // both lists.
+  // If this is called, only the given volumes or faces are cut, each by its own cutters. For a cell that is given
+  // twice, both lists apply.
   void AddCellToDivide(const ZEOPolyCell& cell, const ZEORawCollint& splitterNumbers);
 
   [[nodiscard]] HRESULT Run();
-  // E_FAIL when there is nothing.
+  // Returns E_FAIL if there is no result.
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result);
 
  private:
@@ -46,6 +47,6 @@ class ZEO_KERNEL_API ZEOPolyBodyNarySplitter : public ZEOPolyBodyOverlayOperator
   bool _cutsFaces = false;
   std::vector<ZEOPolyBody*> _splitters;
   std::map<const ZEOPolyCell*, std::set<int>> _cutters;  // by volume or face
-  std::map<int, Part> _parts;                            // of cutters that reach far beyond the volumes that they cut
+  std::map<int, Part> _parts;  // by cutter, if it reaches far beyond the volumes that it cuts: what it has near them
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
 };

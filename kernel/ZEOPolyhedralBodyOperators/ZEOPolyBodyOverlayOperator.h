@@ -13,16 +13,16 @@ class ZEOPolyBody;
 class ZEOPolyBodyNaryObserver;
 class ZEOProgressCallbackAdapter;
 
-// Base of the operators that choose from an arrangement of bodies. It holds their operands and options. Nothing that is
-// given is owned.
+// Base of the operators that choose their result from an arrangement of bodies. Holds their operands and options, and
+// owns nothing that it is given.
 class ZEO_KERNEL_API ZEOPolyBodyOverlayOperator {
  public:
   ZEOPolyBodyOverlayOperator(const ZEOPolyBodyOverlayOperator&) = delete;
   ZEOPolyBodyOverlayOperator& operator=(const ZEOPolyBodyOverlayOperator&) = delete;
 
-  // Their tolerance holds from now on.
+  // The tolerance in the options replaces the one given before.
   void SetOptions(const ZEOPolyBodyOverlayOptions& options) { _options = options; }
-  // Observers know operands by their order, from 1.
+  // Observers get operands by their order, counted from 1.
   void AddOperand(ZEOPolyBody* body, const ZEOMathTransformation* transformation = nullptr, int index = 0);
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }
 
@@ -32,7 +32,8 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOperator {
   ~ZEOPolyBodyOverlayOperator();
 
   int GetNbOperands() const { return static_cast<int>(_operands.size()); }
-  // An arrangement of the first operands, or of all, not yet arranged. Null when one is missing.
+  // Return an arrangement of all operands, or of the first ones, which still has to be arranged. Null if an operand is
+  // missing.
   std::unique_ptr<ZEOPolyArrangement> MakeArrangement() const;
   std::unique_ptr<ZEOPolyArrangement> MakeArrangement(int nbOperands) const;
 

@@ -5,44 +5,46 @@
 
 class ZEOSoftwareConfiguration;
 
-// What all operators on the arrangement of polyhedral bodies can be told.
+// Options for all operators on the arrangement of polyhedral bodies.
 class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
  public:
   void SetSoftwareConfiguration(ZEOSoftwareConfiguration* configuration) { _configuration = configuration; }
   ZEOSoftwareConfiguration* GetSoftwareConfiguration() const { return _configuration; }
 
-  // Sets the overlay tolerance to the resolution too.
+  // Also sets the overlay tolerance to the resolution.
   void SetQDTolerance(const ZEOTolerance& tolerance);
   const ZEOTolerance& GetQDTolerance() const { return _tolerance; }
-  // What lies nearer becomes common. Without tolerant mode it is at most `EpsgForLengthTest`.
+  // Cells that are nearer to each other than this become common. Without tolerant mode, the tolerance is at most
+  // `EpsgForLengthTest`.
   void SetOverlayTolerance(double tolerance) { _overlayTolerance = tolerance; }
   double GetOverlayTolerance() const { return _overlayTolerance; }
   double GetEffectiveTolerance() const;
 
-  void SetTolerantMode(bool on) { _isTolerant = on; }  // as at first
+  void SetTolerantMode(bool on) { _isTolerant = on; }  // the default
 
-  // Which faces stay beside those that bound matter. The dimensions are 2, of faces, and 3, of volumes; others change
-  // nothing.
-  // Faces between two kept pieces, as two-sided ones; else the pieces are merged.
+  // These options say which faces are kept besides those that bound matter. Only dimension 2 (faces) in dimension 3
+  // (volumes) has an effect.
+  //
+  // Keeps faces between two kept pieces, as two-sided ones; otherwise the pieces are merged.
   void SetKeepDividing(int dimension, bool keep) {
     if (dimension == 2) _keepsDividingFaces = keep;
   }
   bool KeepsDividingFaces() const { return _keepsDividingFaces; }
-  // Faces that end inside a kept piece without dividing it.
+  // Keeps faces that end inside a kept piece without dividing it.
   void SetKeepFull(int dimension, int inDimension, bool keep) {
     if (dimension == 2 && inDimension == 3) _keepsFullFaces = keep;
   }
   bool KeepsFullFaces() const { return _keepsFullFaces; }
-  // Faces with no matter on either side.
+  // Keeps faces with no matter on either side.
   void SetKeepExternal(int dimension, bool keep) {
     if (dimension == 2) _keepsExternalFaces = keep;
   }
   bool KeepsExternalFaces() const { return _keepsExternalFaces; }
 
-  // Every bounded region becomes a volume, also those in no operand.
+  // Every bounded region becomes a volume, even if it is in no operand.
   void SetAllSpacePartitionAsVolume(unsigned char on) { _allSpaceAsVolume = on; }
   unsigned char GetAllSpacePartitionAsVolume() const { return _allSpaceAsVolume; }
-  // Smaller or thinner regions join the neighbour with the largest common area.
+  // Smaller or thinner regions are merged with the neighbour with the largest common area.
   void SetMinSpacePartitionValue(double volume) { _minVolume = volume; }
   double GetMinSpacePartitionValue() const { return _minVolume; }
   void SetMinSpacePartitionThickness(double thickness) { _minThickness = thickness; }

@@ -12,16 +12,17 @@ class ZEO_KERNEL_API ZEOPolyBodyPlanarSectionOper {
  public:
   explicit ZEOPolyBodyPlanarSectionOper(const ZEOPolyBody& body) : _body(body) {}
 
-  // What is this near the plane lies in it, and what is this near each other is one.
+  // Points that are this near to the plane lie in it, and points that are this near to each other are merged.
   void SetTolerance(double tolerance) { _tolerance = tolerance; }
 
-  // Fills an empty polygon, in the coordinates of the plane. Seen from the tip of its normal, the bars keep on their
-  // left what the triangles look away from: the matter of a solid; with weight -1 on their right, and with 0 nothing
-  // tells: faces lie on each other there, or a ridge or the free border of a body only touches the plane. What lies in
-  // the plane gives its edges. The attribute of each vertex and bar is the lowest cell there, as ZEOPolyCell*. 1 when
-  // there is no section.
+  // Adds the section to an empty polygon, in the coordinates of the plane. Seen from the tip of the plane's normal, a
+  // bar has on its left the side from which the triangles look away, which is the matter of a solid. With weight -1 it
+  // has that on its right. With weight 0 neither side is known: faces coincide there, or a ridge or a free border of
+  // the body only touches the plane. Faces in the plane contribute their edges. The attribute of each vertex and bar is
+  // the lowest cell there, as ZEOPolyCell*. Returns 1 if there is no section.
   [[nodiscard]] HRESULT Run(const ZEOMathPlane& plane, ZEOPolyPolygon2D& polygon);
-  // Whether the plane holds more of the body than these lines: triangles, or points in which it only touches them.
+  // Returns whether the plane contains more of the body than these lines: triangles, or points in which the body only
+  // touches it.
   bool HasMoreThanLines() const { return _hasMoreThanLines; }
 
  private:

@@ -8,7 +8,7 @@
 #include "ZEOPolyhedralMathematics/ZEOBVHTreeSet.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Where a ray goes through triangles, the nearest place first:
+// The hits of a ray on triangles, nearest first:
 //   for (hits->Begin(); !hits->End(); ++*hits) hits->GetPoint();
 class ZEO_KERNEL_API ZEOPolyBodyRayCastingIntersection {
  public:
@@ -19,9 +19,9 @@ class ZEO_KERNEL_API ZEOPolyBodyRayCastingIntersection {
     return *this;
   }
 
-  // Number of the tree in the set.
+  // Returns the number of the tree in its set.
   int GetBodyId() const { return _hits[_position].tree; }
-  // Number of the triangle in its mesh.
+  // Returns the number of the triangle in its mesh.
   int GetTriangleIndex() const { return _hits[_position].triangle; }
   const ZEOMathPoint& GetPoint() const { return _hits[_position].point; }
 
@@ -36,7 +36,7 @@ class ZEO_KERNEL_API ZEOPolyBodyRayCastingIntersection {
   std::size_t _position = 0;
 };
 
-// The answers to many rays, counted from 0; null for a ray without a hit.
+// The hits of several rays, counted from 0; null for a ray without a hit.
 class ZEO_KERNEL_API ZEOPolyBodyRayCastingIntersections {
  public:
   ZEOPolyBodyRayCastingIntersection* Get(int ray) const {
@@ -48,22 +48,23 @@ class ZEO_KERNEL_API ZEOPolyBodyRayCastingIntersections {
   std::vector<std::unique_ptr<ZEOPolyBodyRayCastingIntersection>> _answers;
 };
 
-// Sends half-lines through trees of triangles, which are hit from both sides; bars and points are not.
+// Casts rays at trees of triangles. Triangles are hit from both sides; bars and points are never hit.
 //
-// Where a ray goes through a bar or a vertex that triangles of a tree have in common, exactly one of them is hit.
-// Places nearer to the origin than the resolution don't count, as rays start on the meshes themselves. A triangle that
-// the ray runs along is hit by its neighbours' borders alone.
+// Where a ray passes through a bar or a vertex that several triangles of a tree share, exactly one of them is hit. Hits
+// nearer to the origin than the resolution don't count, because rays start on the meshes themselves. A triangle along
+// which the ray runs isn't hit itself, only its neighbours at its border.
 class ZEO_KERNEL_API ZEOPolyBodyRayCastingOper {
  public:
-  // The set is read anew at each cast and must live as long. Thread counts are permissions; -1 asks for all.
+  // The set is read at each cast, so it has to live as long as the operator. `nbThreads` is the largest number of
+  // threads; -1 allows all.
   ZEOPolyBodyRayCastingOper(ZEOBVHTreeSet* trees, int nbThreads, const ZEOTolerance& tolerance)
       : _trees(trees), _nbThreads(nbThreads), _resolution(tolerance.ResolutionForLengthTest()) {}
 
-  // The direction has any length; without one nothing is hit. A length below 0 is no limit. Answers 0 also without a
-  // hit, with null; else the caller deletes the hits. E_FAIL without a set.
+  // `direction` may have any length; if that is zero, nothing is hit. A negative `length` means no limit. Returns 0 and
+  // null if there is no hit, E_FAIL if there is no set. The caller deletes the hits.
   HRESULT CastRay(const ZEOMathPoint& origin, const ZEOMathVector& direction, ZEOPolyBodyRayCastingIntersection*& hits,
                   double length, int = 0) const;
-  // E_FAIL when there are not as many directions as origins.
+  // Also returns E_FAIL if the numbers of directions and origins differ.
   HRESULT CastMultipleRays(const ZEOMathSetOfPoints& origins, const ZEOMathSetOfVectors& directions,
                            ZEOPolyBodyRayCastingIntersections*& hits, double length, int nbThreads) const;
 

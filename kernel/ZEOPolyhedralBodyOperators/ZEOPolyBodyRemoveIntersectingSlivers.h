@@ -10,7 +10,7 @@
 class ZEOPolyBodyCheckedEditor;
 
 // Removes crossings that come from thin triangles, by collapsing these. The borders of faces stay as they are. The body
-// that the editor holds afterwards has the faces alone, without edges and vertices.
+// that the editor holds afterwards has only faces, no edges and vertices.
 class ZEO_KERNEL_API ZEOPolyBodyRemoveIntersectingSlivers {
  public:
   // Two triangles that cross.
@@ -18,12 +18,12 @@ class ZEO_KERNEL_API ZEOPolyBodyRemoveIntersectingSlivers {
     ZEOPolyFace* face[2];
     int triangle[2];
   };
-  // Collects them from the check of the body.
+  // Collects the anomalies that the check of a body reports.
   class ZEO_KERNEL_API GeoCheckObserver : public ZEOPolyBodyGeoCheckerObserver {
    public:
     GeoCheckObserver();
     void AddIntersection(ZEOPolyFace* face1, int triangle1, ZEOPolyFace* face2, int triangle2) override;
-    // Pointers to anomalies that live as long as the observer.
+    // Returns pointers to the anomalies, which live as long as the observer.
     const ZEORawCollPV& GetAnomalies() const { return _anomalies; }
 
    protected:
@@ -37,7 +37,7 @@ class ZEO_KERNEL_API ZEOPolyBodyRemoveIntersectingSlivers {
   ZEOPolyBodyRemoveIntersectingSlivers(ZEOPolyBodyCheckedEditor& editor, const ZEORawCollPV& anomalies)
       : _editor(editor), _anomalies(anomalies) {}
 
-  // 0 when the editor holds a body without crossings, else negative.
+  // Returns 0 if the editor then holds a body without crossings, otherwise a negative value.
   [[nodiscard]] HRESULT Run();
 
  private:

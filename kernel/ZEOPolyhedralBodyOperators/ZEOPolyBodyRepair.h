@@ -10,17 +10,17 @@ class ZEOPolyBodyNaryObserver;
 class ZEOProgressCallbackAdapter;
 class ZEOSoftwareConfiguration;
 
-// Makes a body that is ready to become a valid one of a body that is not. It closes cracks and removes what passes
-// through itself, but adds no faces.
+// Repairs a polyhedral body so that it can become a valid body. Closes cracks and removes self-intersections, but adds
+// no faces.
 class ZEO_KERNEL_API ZEOPolyBodyRepair {
  public:
   class Options {
    public:
     explicit Options(const ZEOTolerance& tolerance) : _tolerance(tolerance) {}
     void SetSoftwareConfiguration(ZEOSoftwareConfiguration* configuration) { _configuration = configuration; }
-    // How far the body may lie from what it stands for: second tolerance when the resolution is not enough.
+    // How far the body may lie from what it represents. Used as a second tolerance if the resolution isn't enough.
     void SetSag(double sag) { _sag = sag; }
-    // A solid that stays open comes back as a skin.
+    // A solid that stays open is returned as a skin.
     void EnableSolidRemoval() { _isSolidRemovalEnabled = 1; }
 
    private:
@@ -31,14 +31,14 @@ class ZEO_KERNEL_API ZEOPolyBodyRepair {
     unsigned char _isSolidRemovalEnabled = 0;
   };
   struct Status {
-    unsigned char GlobalTolerantUsed = 0;  // The sag was needed.
+    unsigned char GlobalTolerantUsed = 0;  // whether the sag was needed
   };
 
   explicit ZEOPolyBodyRepair(const Options& options) : _options(options) {}
 
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }  // not owned
 
-  // 0 only with a ready body. The observer hears of that one alone.
+  // Returns 0 only if the result is ready to become a valid body. Only that result is reported to the observer.
   [[nodiscard]] HRESULT Run(ZEOPolyBody* body, const ZEOMathTransformation* transformation,
                             ZEOPolyBodyNaryObserver* observer);
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result) const;

@@ -6,7 +6,7 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralMathematics/ZEOBVHTreeSet.h"
 
-// The edges that meet faces, in their order, each with these faces.
+// Iterates over the edges that meet faces, in their order, each with these faces.
 class ZEO_KERNEL_API ZEOPolyBodySimpleClashIterator {
  public:
   void Begin() { _position = 0; }
@@ -16,10 +16,10 @@ class ZEO_KERNEL_API ZEOPolyBodySimpleClashIterator {
     return *this;
   }
 
-  // The faces that the present edge meets.
+  // Returns the number of faces that the current edge meets.
   int GetNbPairs() const { return End() ? 0 : static_cast<int>(_edges[_position].size()); }
-  // From 1, with references for the caller on the ids. The points follow the edge: one for each crossing and contact,
-  // the two ends where the edge runs in the face. E_FAIL outside.
+  // `i` counts from 1. The caller gets a reference to each id. The points are in their order along the edge: one for
+  // each crossing or contact, and both ends where the edge runs in the face. Returns E_FAIL if `i` is out of range.
   HRESULT GetPair(int i, ZEOCellId*& edge, ZEOCellId*& face, ZEOListValZEOMathPoint& points) const;
 
  private:
@@ -38,11 +38,11 @@ class ZEO_KERNEL_API ZEOPolyBodySimpleClashOper {
  public:
   explicit ZEOPolyBodySimpleClashOper(const ZEOTolerance& tolerance) : _tolerance(tolerance) {}
 
-  // Edges come from tree 1 of the set, faces from tree 2. Trees stand where they were built.
+  // The edges come from tree 1 of the set, the faces from tree 2. The trees can't be moved.
   void SetOperands(const ZEOBVHTreeSet* set) { _set = set; }
 
-  // The only mode, and the only kind of entities, is 1. The iterator belongs to the caller. E_INVALIDARG and null when
-  // a tree is missing, empty or moved.
+  // Both `mode` and `entities` have only one valid value, 1. The caller deletes the iterator. Returns E_INVALIDARG and
+  // null if a tree is missing, empty or moved.
   [[nodiscard]] HRESULT Run(int mode, int entities, ZEOPolyBodySimpleClashIterator*& meetings) const;
 
  private:

@@ -6,12 +6,13 @@
 
 class ZEOPolyBody;
 
-// Tells on which side the triangles of a closed body have its matter. Two-sided faces are left out.
+// Determines on which side of its triangles a closed body has its matter. Two-sided faces are ignored.
 class ZEO_KERNEL_API ZEOPolyBodySolidOrientationChecker {
  public:
   explicit ZEOPolyBodySolidOrientationChecker(const ZEOTolerance& tolerance) : _tolerance(tolerance) {}
 
-  // 0 the triangles face outwards, 1 inwards, negative when the body is open or encloses nothing.
+  // Returns 0 if the triangles face outwards, 1 if they face inwards, a negative value if the body is open or encloses
+  // nothing.
   [[nodiscard]] HRESULT Run(ZEOPolyBody& body, int = 1) const;
 
  private:

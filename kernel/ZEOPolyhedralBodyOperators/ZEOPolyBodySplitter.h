@@ -10,16 +10,16 @@ class FirstStage;
 }
 
 // Cuts a solid by a surface, or a surface by another one or by wires that lie on it. Side 1 lies behind the faces of
-// the cutter and left of its wires, seen on the triangles of the body that is cut; what lies on the cutter belongs to
-// it. Parts of a surface that touch without common edges are cut each by itself.
+// the cutter, or on the left of its wires, seen on the triangles of the body that is cut. What lies on the cutter
+// belongs to side 1. Parts of a surface that touch without common edges are cut separately.
 class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
  public:
   ZEOPolyBodySplitter();
   explicit ZEOPolyBodySplitter(const ZEOPolyBodyOverlayOptions& options);
   ~ZEOPolyBodySplitter();
 
-  // Which cells may be cut. A face may be when it, or a volume that it bounds, passes the test; the cutter goes through
-  // all others without a trace. Not owned; null: all cells.
+  // Decides which cells may be cut. A face may be cut if it passes the test itself, or if a volume that it bounds does.
+  // The cutter passes through all other cells without a trace. With null, all cells may be cut. The test isn't owned.
   class ZEO_KERNEL_API CellTest {
    public:
     virtual ~CellTest();
@@ -27,18 +27,20 @@ class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
   };
   void SetIsToDivide(const CellTest* test) { _test = test; }
 
-  // The body to cut is the first operand, the cutter the second.
+  // The first operand is the body to cut, the second one the cutter.
   [[nodiscard]] HRESULT Run();
 
   enum Side { NoSide = 0, FirstSide = 1, SecondSide = -1, AllPieces = 3 };
   enum Status { Normal = 0, DividesNothing = 2, StaysOutside = 3 };
-  // Parts of the body that no cut divides are left out, whole, and not told; but those of a volume that is cut
-  // elsewhere stay on either side. Of all pieces of a surface also those stay that the cutter only marks: its lines
-  // become edges inside their faces. Null when nothing is left. Each side can be asked for.
+  // Parts of the body that no cut divides are left out as a whole and not reported. Exception: parts of a volume that
+  // is cut elsewhere are kept on either side. With `AllPieces`, parts of a surface are also kept if the cutter only
+  // leaves lines on them; these become edges inside their faces. The result is null if nothing is left. Results can be
+  // fetched for each side.
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, int& status, ZEOPolyBodyNaryObserver* observer, int side,
                                   int = 0);
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int side);
-  // The volumes of a solid that lie on a side because they are cut, or touch others that are. Empty with a test.
+  // Returns the volumes of a solid that belong to a side because they are cut, or because they touch others that are.
+  // Empty if there is a test.
   std::set<const ZEOPolyCell*> GetVolumesWithSide() const;
 
  private:
@@ -46,6 +48,6 @@ class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
 
   const CellTest* _test = nullptr;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
-  // Where the cells of the cutter come from when only parts of it were allowed to cut.
+  // The sources of the cutter's cells, if only parts of the cutter were allowed to cut.
   std::unique_ptr<Arrangement::FirstStage> _parts;
 };

@@ -7,21 +7,22 @@
 class ZEOPolyBody;
 class ZEOTolerance;
 
-// Measures what the faces of a body enclose.
+// Measures the volume that the faces of a body enclose.
 class ZEO_KERNEL_API ZEOPolyBodyVolume {
  public:
   explicit ZEOPolyBodyVolume(int withInertia) : _withInertia(withInertia) {}
 
-  // Voids don't count, nor do faces with the same on both sides. The volume of a body whose triangles face inwards is
-  // above 0 too. A flat body has its centre amid its box. 1 and zeros without faces.
+  // Voids are subtracted, and faces with the same on both sides don't count. The volume is positive even if the
+  // triangles face inwards. If the body is flat, its centre is the middle of its bounding box. Returns 1 and zeros if
+  // there are no faces.
   HRESULT ComputeBodyVolumeAndInertia(const ZEOPolyBody& body, ZEOMathPoint& centre, double& volume,
                                       const ZEOTolerance&);
 
-  // The sum over all that hangs together of what it encloses, whichever way each is turned.
+  // Returns the sum of the volumes that connected faces enclose, whichever way each such shell is oriented.
   static double ComputeVolumeOfShells(const ZEOPolyBody& body);
 
-  // About the centre of the last body, for density 1: the moments on the diagonal, the products of inertia with a minus
-  // beside it. Null when it wasn't asked for, or there was nothing to measure.
+  // Returns the inertia matrix about the centre of the last body, for density 1: moments of inertia on the diagonal,
+  // negative products of inertia beside it. Null if it wasn't requested, or there was nothing to measure.
   const ZEOMath3x3Matrix* GetInertiaMatrix() const { return _hasInertia ? &_inertia : nullptr; }
 
  private:

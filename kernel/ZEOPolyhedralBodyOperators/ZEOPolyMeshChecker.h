@@ -5,16 +5,16 @@
 
 class ZEOIPolyMesh;
 
-// Counts what a mesh should be without.
+// Counts defects of a mesh.
 class ZEO_KERNEL_API ZEOPolyMeshChecker {
  public:
   // The only mode is 2: exact.
   explicit ZEOPolyMeshChecker(int /*exactMode*/) {}
 
   [[nodiscard]] HRESULT Run(const ZEOIPolyMesh& mesh);
-  // Those whose corners lie in line.
+  // Returns the number of triangles whose corners are collinear.
   int GetNbDegenerateTriangles() const { return _nbDegenerate; }
-  // Those without triangle.
+  // Returns the number of vertices that no triangle uses.
   int GetNbUnreferencedVertices() const { return _nbUnreferenced; }
 
  private:

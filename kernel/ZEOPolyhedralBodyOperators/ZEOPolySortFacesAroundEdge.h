@@ -3,20 +3,20 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// The order in which things stand around a line. It is counter-clockwise, seen from the end of the line.
+// Functions that sort what surrounds a line by angle, counter-clockwise seen from the end of the line.
 
-// Half-planes that begin at the line from start to end, each given by one of its points. The order holds positions in
-// the list; half-planes that coincide stay as listed, and the answer is 1.
+// Sorts half-planes that begin at the line from `start` to `end`, each given by one of its points. `order` gets
+// positions in the list. Half-planes that coincide keep their order, and then the function returns 1.
 ZEO_KERNEL_API HRESULT ZEOPolySortAroundBar(const ZEOMathPoint& start, const ZEOMathPoint& end,
                                             const ZEOListValZEOMathPoint& apexes, ZEORawCollint& order);
 
-// The sheets that polyhedral faces form at an edge, one for each entry of the parallel lists: the face, 1 or -1 as its
-// loop runs through the edge or 0 when the edge lies inside the face, its shell, and its orientation there. The order
-// holds positions in the lists, of an edge inside a face twice. Beside it stands the side of the oriented face that is
-// met first: 1 where the oriented normal points, 0 the other one.
-// Where sheets coincide, those of one shell stay next to each other. The last list, if asked for, has 1 for each sheet
-// that gets farther away from the next one than a few resolutions, and 0 where the order is a guess. E_FAIL for faces
-// that do not run along their mesh at the edge.
+// Sorts the sheets that polyhedral faces form at an edge. The parallel lists have one entry for each: the face; the
+// direction in which its loop runs along the edge (1 or -1), or 0 if the edge lies inside the face; its shell; and its
+// orientation in the shell. `order` gets positions in the lists, twice for an edge inside a face. `firstSides` gets the
+// side of the oriented face that is met first: 1 for the side to which the oriented normal points, 0 for the other one.
+// Where sheets coincide, those of one shell stay next to each other. `areClear`, which may be null, gets 1 for each
+// sheet that is farther away from the next one than a few resolutions, and 0 where the order is a guess. Returns E_FAIL
+// if a face doesn't run along its mesh at the edge.
 ZEO_KERNEL_API HRESULT ZEOPolySortFacesAroundEdge(const ZEOEdge& edge, const ZEOListPtrZEOFace& faces,
                                                   const ZEORawCollint& sides, const ZEOListPtrZEODomain& shells,
                                                   const ZEORawCollint& orientations, ZEORawCollint& order,

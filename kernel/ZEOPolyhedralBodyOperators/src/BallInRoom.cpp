@@ -33,7 +33,7 @@ class Trial {
     const ZEOMathVector normal = (b - a) ^ (c - a);
     const double size = normal.Norm();
     if (size == 0.0) return false;
-    // A room as wide as the ball is too narrow.
+    // A room that is exactly as wide as the ball counts as too narrow.
     const double radius = 1.01 * _diameter / 2;
     const ZEOMathPoint middle = a + 1.0 / 3 * ((b - a) + (c - a));
     if (IsFree(middle + radius / size * normal, 0.99 * radius)) return true;
@@ -44,7 +44,7 @@ class Trial {
                                [&](const Triangle& part) { return RestsOn(part, nbHalvings - 1); });
   }
 
-  // The place must lie in the room too: in a thin splinter, the ball would rest on one side and reach through the
+  // The centre must lie in the room, too: in a thin splinter, the ball would rest on one side and extend through the
   // other.
   bool IsFree(const ZEOMathPoint& place, double radius) const {
     bool isFree = true;

@@ -5,8 +5,8 @@
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 
-// Whether a ball fits into a room. The normals of the triangles around the room point into it.
+// Returns whether a ball fits into a room. `border` are the triangles around the room, with normals that point into it.
 //
-// The ball is tried where it would rest on the border, at the middle of each triangle and, on large ones, at places
+// The ball is tried where it would rest on the border: at the middle of each triangle, and on large triangles at points
 // about a diameter apart.
 bool HoldsBall(const std::vector<std::array<ZEOMathPoint, 3>>& border, double diameter);

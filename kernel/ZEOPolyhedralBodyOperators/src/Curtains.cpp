@@ -23,7 +23,7 @@ namespace {
 
 using Triangle = std::array<ZEOMathPoint, 3>;
 
-constexpr double Cosine45 = 0.7;  // a little less, so that octagons count as round
+constexpr double Cosine45 = 0.7;  // cosine of 45 degrees, slightly reduced so that octagons count as round
 
 ZEOMathBox GetBox(const Triangle& triangle) {
   ZEOMathBox box;
@@ -31,7 +31,7 @@ ZEOMathBox GetBox(const Triangle& triangle) {
   return box;
 }
 
-// By bar of an edge, the ways across the triangles beside it.
+// By bar of an edge: the normals of the triangles beside it, whose signs show on which side of the bar each lies.
 using WaysAcross = std::vector<std::vector<ZEOMathVector>>;
 
 void AddWaysAcross(const ZEOPolySurfaceVertexLine& line, WaysAcross& ways) {
@@ -62,12 +62,12 @@ WaysAcross GetWaysAcross(const ZEOPolyEdge& edge) {
   return ways;
 }
 
-// Whether a surface ends somewhere along the edge.
+// Returns whether a surface ends anywhere along the edge.
 bool IsBorder(const WaysAcross& ways) {
   return std::ranges::any_of(ways, [](const std::vector<ZEOMathVector>& way) { return way.size() == 1; });
 }
 
-// Whether two faces go on in each other all along the edge. No gap ends there.
+// Returns whether two faces continue each other in one plane all along the edge. No gap ends there.
 bool IsInPlane(const WaysAcross& ways) {
   return !ways.empty() && std::ranges::all_of(ways, [](const std::vector<ZEOMathVector>& way) {
     return way.size() == 2 && way[0] * way[1] < (1e-12 - 1) * way[0].Norm() * way[1].Norm();
@@ -77,9 +77,9 @@ bool IsInPlane(const WaysAcross& ways) {
 struct Surface {
   Triangle corners;
   ZEOMathVector up;  // of length 1, away from matter
-  bool isOneSided;   // else both sides are alike
+  bool isOneSided;   // otherwise both sides are alike
 
-  // From the bar that starts at a corner, of length 1.
+  // Returns the direction into the triangle from its bar that starts at a corner, of length 1.
   ZEOMathVector GetInwards(int corner) const {
     const ZEOMathVector bar = corners[(corner + 1) % 3] - corners[corner];
     return 1 / bar.Norm() * (up ^ bar);
@@ -103,7 +103,7 @@ std::vector<Surface> GetSurfaces(const std::vector<ZEOPolyFace*>& faces, const Z
   return surfaces;
 }
 
-// The bars of a part, by the ways they leave their ends.
+// The bars of a part, by their end points and the directions in which they leave them.
 class Bars {
  public:
   void Add(const ZEOMathPoint& from, const ZEOMathPoint& to) {
@@ -118,7 +118,7 @@ class Bars {
            });
   }
 
-  // Whether another bar goes on from the end without a sharp turn.
+  // Returns whether another bar continues from the end without a sharp turn.
   bool GoesOn(const ZEOMathPoint& end, const ZEOMathVector& way) const {
     const auto found = _ways.find(Key(end));
     return found != _ways.end() && std::ranges::any_of(found->second, [&](const ZEOMathVector& other) {
@@ -132,11 +132,12 @@ class Bars {
   std::map<std::array<double, 3>, std::vector<ZEOMathVector>> _ways;
 };
 
-// A stretch of a straight line.
+// An interval on a straight line.
 struct Stretch {
   double from, to;
 
-  // Keeps the places with at least 0 of what changes steadily along the line. The line may run along a border.
+  // Keeps the positions at which a linear function is at least 0, given its value at the start of the line and its
+  // change along it. The line may run along a border.
   void Clip(double atStart, double change, double precision) {
     const double atFrom = atStart + change * from, atTo = atStart + change * to;
     if (atFrom >= -precision && atTo >= -precision) return;
@@ -149,12 +150,12 @@ struct Stretch {
   }
 };
 
-// Where edges of two parts face each other, the same curtain hangs from both. It is told by its corners.
+// Remembers curtains by their corners. Where edges of two parts face each other, both would get the same curtain.
 class HungCurtains {
  public:
   explicit HungCurtains(double precision) : _precision(precision) {}
 
-  // No when it hangs already.
+  // Returns false if the curtain is already known.
   bool Add(std::span<const Triangle> curtain) {
     std::vector<Corner> corners;
     for (const Triangle& triangle : curtain) {
@@ -176,9 +177,9 @@ class HungCurtains {
 
 // A part, and the curtains between it and others.
 //
-// A curtain hangs from a bar of another part: its high end runs along the bar, its low end over this part. Below each
-// plane of this part lies a strip of the bar, from which perpendiculars meet the plane. Where the part turns a little,
-// a curtain goes on from one strip to the next; where it turns sharply, each side has a curtain of its own.
+// A curtain hangs from a bar of another part: its high end runs along the bar, its low end over this part. Each plane
+// of this part has a strip of the bar above it, from which perpendiculars meet the plane. Where the part turns
+// slightly, a curtain continues from one strip to the next; where it turns sharply, each side has its own curtain.
 class Part {
  public:
   Part(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains, HungCurtains& hung)
@@ -188,8 +189,8 @@ class Part {
 
   std::size_t GetSize() const { return _surfaces.size(); }
 
-  // Where gaps end: on the perpendiculars from a bar onto this part. The bar is one of those given. Answers whether
-  // there are any.
+  // Adds the curtains where gaps end: on the perpendiculars from a bar to this part. `bars` are those of the bar's own
+  // part. Returns whether there are any curtains, including those that another edge already has.
   bool HangEnds(const ZEOMathPoint& start, const ZEOMathPoint& end, const Bars& bars) {
     _start = start;
     _length = start.DistanceTo(end);
@@ -212,7 +213,8 @@ class Part {
     return isAny;
   }
 
-  // Where gaps get too wide: on the perpendiculars from this part onto another one, whose bars are given.
+  // Adds the curtains where gaps become too wide: on the perpendiculars from this part to another one, whose bars are
+  // given.
   void HangWidenings(const Part& other, const Bars& bars) {
     for (const Surface& low : other._surfaces) {
       const ZEOMathBox box = GetBox(low.corners);
@@ -225,27 +227,27 @@ class Part {
   }
 
  private:
-  // In sizes of gaps.
+  // in gap sizes
   static constexpr double DeepestStrip = 1.5;
-  static constexpr double LeastStep = 0.01;  // from strip to strip; slivers may tear when they are cut
+  static constexpr double LeastStep = 0.01;  // smallest distance between strips; slivers may tear when they are cut
 
-  // The perpendiculars from a piece of the bar onto a plane of the part.
+  // The perpendiculars from a piece of the bar to a plane of the part.
   struct Strip : Stretch {
     ZEOMathVector down;    // of length 1
-    double depth, slope;   // at the start of the bar, and its change along it
-    bool isInGap = false;  // or is needed to get there
+    double depth, slope;   // length of the perpendicular at the start of the bar, and its change along the bar
+    bool isInGap = false;  // the strip is in a gap, or needed to get there
     bool isHung = false;
 
     double GetDepth(double place) const { return depth + slope * place; }
     double GetEnd(int side) const { return side > 0 ? to : from; }
   };
 
-  // A piece of the bar from which a curtain hangs.
+  // A piece of the bar that already has a curtain.
   struct Closed : Stretch {
     ZEOMathVector down;
   };
 
-  // Or needs no curtain, since the bar lies on the part.
+  // Returns whether the strip has its curtain, or needs none because the bar lies on the part.
   bool IsDone(const Strip& strip) const {
     return strip.isHung || std::max(strip.GetDepth(strip.from), strip.GetDepth(strip.to)) <= _precision;
   }
@@ -263,7 +265,7 @@ class Part {
                   [&](int place) { AddStrip(_surfaces[place], strips); });
     std::ranges::sort(strips, {}, &Strip::from);
     _strips.clear();
-    std::vector<std::size_t> open;  // those that may go on
+    std::vector<std::size_t> open;  // strips that may continue
     for (const Strip& strip : strips) {
       std::erase_if(open, [&](std::size_t k) { return _strips[k].to < strip.from - _precision; });
       const auto isSamePlane = [&](std::size_t k) {
@@ -290,19 +292,20 @@ class Part {
       const ZEOMathVector inwards = surface.GetInwards(k);
       strip.Clip((_start - corners[k]) * inwards, _way * inwards, _precision);
     }
-    // The plane may cross the bar elsewhere.
+    // The plane may meet the bar elsewhere.
     const double height = (GetHigh((strip.from + strip.to) / 2) - corners[0]) * up;
-    if (isOneSided && height < -_precision) return;  // There is matter between.
+    if (isOneSided && height < -_precision) return;  // there is matter between them
     strip.down = height > 0 ? -up : up;
     strip.depth = (corners[0] - _start) * strip.down;
     strip.slope = -(_way * strip.down);
-    if (std::abs(strip.slope) > Cosine45) return;  // The bar runs into the plane more than along it.
+    if (std::abs(strip.slope) > Cosine45) return;  // the bar runs into the plane more than along it
     strip.Clip(strip.depth, strip.slope, _precision);
     strip.Clip(DeepestStrip * _gapSize - strip.depth, -strip.slope, _precision);
     if (strip.to - strip.from > _precision) strips.push_back(strip);
   }
 
-  // Where an end of the bar is beside a corner of a round part, no perpendicular may meet the planes there.
+  // Adds a strip without length at an end of the bar, if that is beside a corner of a round part: there, perhaps no
+  // perpendicular meets the planes.
   void AddCorner(int side) {
     const double place = side > 0 ? _length : 0.0;
     const ZEOMathPoint high = GetHigh(place), low = FindNearest(high);
@@ -322,7 +325,7 @@ class Part {
     _strips.insert(side > 0 ? _strips.end() : _strips.begin(), {{place, place}, down, depth, 0.0});
   }
 
-  // A curtain begins at a strip that is no deeper than gaps are wide. On its way there it passes deeper ones.
+  // A curtain begins at a strip that is no deeper than the gap size. On its way there it passes deeper ones.
   void MarkGaps() {
     for (Strip& near : _strips) {
       if (std::min(near.GetDepth(near.from), near.GetDepth(near.to)) > _gapSize) continue;
@@ -330,7 +333,7 @@ class Part {
     }
   }
 
-  // One curtain, from strip to strip.
+  // Makes a curtain, from strip to strip.
   void HangFrom(Strip& first) {
     HangStart(first);
     double place = first.from;
@@ -354,12 +357,12 @@ class Part {
     HangHigh(GetHigh(first.from));
   }
 
-  // Answers where on the bar the next strip takes over, not before the place given.
+  // Returns where on the bar the next strip takes over; not before `place`.
   double HangOver(const Strip& strip, const Strip& next, double place) {
     HangLow(GetLow(strip, strip.to));
-    // Where the part turns towards the bar the strips overlap, else there may be room between them.
+    // Where the part turns towards the bar, the strips overlap. Otherwise there may be space between them.
     double begin = std::max(next.from, place), end = std::min(begin, strip.to);
-    // What is hung already from there begins exactly there.
+    // If the next strip already has a curtain, this one has to end exactly where that begins.
     if (begin - end < LeastStep * _gapSize && !IsDone(next)) begin = end = (begin + end) / 2;
     HangHigh(GetHigh(end));
     FollowPart(GetLow(next, next.from));
@@ -367,7 +370,7 @@ class Part {
     return begin;
   }
 
-  // Answers where on the bar the last strip ends.
+  // Returns where on the bar the last strip ends.
   double HangEnd(const Strip& last) {
     const double after = FindBorder(last, 1);
     if (!IsStraight(last, after)) {
@@ -380,11 +383,11 @@ class Part {
     return last.to;
   }
 
-  // Whether the low end runs straight on to a place beyond the strip.
+  // Returns whether the low end runs straight on to a position beyond the strip.
   static bool IsStraight(const Strip& strip, double place) { return strip.GetDepth(place) >= 0; }
 
-  // Whether curtains hang already all along the strip, in about the same direction: two would have a sliver between
-  // them.
+  // Returns whether the whole strip already has curtains in about the same direction. A second one would leave a sliver
+  // between them.
   bool IsClosed(const Strip& strip) const {
     double place = strip.from;
     bool isClosed = false;
@@ -397,7 +400,8 @@ class Part {
     return isClosed && place >= strip.to - _precision;
   }
 
-  // Where neither another strip nor another bar goes on, the curtain does so.
+  // Returns where the curtain ends on this side. It is extended by the gap size if neither another strip nor another
+  // bar continues it.
   double FindBorder(const Strip& strip, int side) {
     const double place = strip.GetEnd(side), last = side > 0 ? _length : 0.0;
     const auto isBeside = [&](const Strip& other) {
@@ -410,7 +414,7 @@ class Part {
     return goesOn ? place : place + side * _gapSize;
   }
 
-  // The strip that goes on where the part turns a little.
+  // Returns the strip that continues this one where the part turns slightly, or null.
   Strip* FindNext(const Strip& strip, int side) {
     const ZEOMathPoint low = GetLow(strip, strip.GetEnd(side));
     if (!IsRound(FindNormals(low), strip.down)) return nullptr;
@@ -425,12 +429,13 @@ class Part {
       next = &other;
     }
     if (!next || nearest <= strip.GetDepth(strip.GetEnd(side))) return next;
-    // Along a ridge no perpendicular may meet the planes on its sides.
+    // Along a ridge, perhaps no perpendicular meets the planes on its sides.
     const ZEOMathPoint between = GetHigh((strip.GetEnd(side) + next->GetEnd(-side)) / 2);
     return between.DistanceTo(FindNearest(between)) <= _gapSize ? next : nullptr;
   }
 
-  // A curtain has its high end on the line of the bar and its low end on the part. Each triangle takes one of them on.
+  // A curtain has its high end on the line of the bar and its low end on the part. Each triangle moves one of them
+  // forward.
   void HangHigh(const ZEOMathPoint& next) {
     Add({_high, _low, next}, _curtains.ends);
     _high = next;
@@ -440,7 +445,8 @@ class Part {
     _low = next;
   }
 
-  // Where bars meet above a fold, they may see different sides of it. What they all see is the nearest place.
+  // Connects the curtain to the point of the part that is nearest to the bar's end. Where bars meet above a fold, their
+  // strips may lie on different sides of it, but the nearest point is the same for all.
   void HangToNearest(const Strip& strip, double place) {
     const ZEOMathPoint high = std::exchange(_high, GetHigh(place)), low = std::exchange(_low, GetLow(strip, place));
     const ZEOMathPoint nearest = FindNearest(_high);
@@ -450,7 +456,7 @@ class Part {
     _low = low;
   }
 
-  // Takes the low end over the part.
+  // Moves the low end over the part, around its ridges.
   void FollowPart(const ZEOMathPoint& next) {
     const std::optional<ZEOMathPoint> turn = FindTurn(next);
     if (!turn) return HangLow(next);
@@ -458,8 +464,8 @@ class Part {
     FollowPart(next);
   }
 
-  // Where the part is farthest from the straight way of the low end, in the plane of the next triangle. None where it
-  // is so far that there is no way over it.
+  // Returns where the part is farthest from the straight path of the low end, in the plane of the next triangle. None
+  // if it is near enough everywhere, or so far that no path leads over it.
   std::optional<ZEOMathPoint> FindTurn(const ZEOMathPoint& next) const {
     const ZEOMathVector one = _low - _high, other = next - _high, normal = one ^ other;
     const double length = _low.DistanceTo(next), size = normal.Norm(), reach = length / 4;
@@ -467,7 +473,7 @@ class Part {
     if (size <= _precision * length) return turn;
     double farthest = _precision;
     const auto visit = [&](const ZEOMathPoint& point) {
-      // As shares of the ways to both ends.
+      // Coordinates of the point, in units of `one` and `other`.
       const double toOne = ((point - _high) ^ other) * normal / (size * size);
       const double toOther = (one ^ (point - _high)) * normal / (size * size);
       const double distance = std::abs(toOne + toOther - 1) * size / length;
@@ -484,7 +490,7 @@ class Part {
     return turn;
   }
 
-  // Where the sides of a triangle meet the plane through the high end.
+  // Calls `visit` for the points where the sides of a triangle meet the plane through the high end.
   template <class Visit>
   void VisitSection(const Triangle& corners, const ZEOMathVector& normal, Visit visit) const {
     for (int k = 0; k < 3; ++k) {
@@ -514,7 +520,7 @@ class Part {
     return nearest;
   }
 
-  // Whether another of the planes that meet at a point hardly turns away from this one.
+  // Returns whether another of the planes that meet at a point turns only slightly from this one.
   static bool IsRound(const std::vector<ZEOMathVector>& normals, const ZEOMathVector& normal) {
     return std::ranges::any_of(normals, [&](const ZEOMathVector& other) {
       const double cosine = std::abs(other * normal);
@@ -522,7 +528,7 @@ class Part {
     });
   }
 
-  // Of the part at a point on it.
+  // Returns the normals of the part at a point on it.
   std::vector<ZEOMathVector> FindNormals(const ZEOMathPoint& low) const {
     std::vector<ZEOMathVector> normals;
     const double limit = _precision * _precision;
@@ -536,8 +542,8 @@ class Part {
     return normals;
   }
 
-  // Hangs along the line on one surface that is as high over the other as gaps are wide. At the bars of the other it
-  // goes on as far, since what ends the gap there may hang aslant.
+  // Adds a curtain along the line on one surface that has the height of the gap size over the other one. At the bars of
+  // the other surface it is extended by the gap size, because what ends the gap there may be oblique.
   void HangWidening(const Surface& high, const Surface& low, const ZEOMathVector& up, const Bars& bars) {
     const double cosine = high.up * up;
     if (high.isOneSided ? cosine > -Cosine45 : std::abs(cosine) < Cosine45) return;
@@ -545,7 +551,7 @@ class Part {
     std::vector<ZEOMathPoint> ends;
     for (int k = 0; k < 3; ++k) {
       const ZEOMathPoint *above = &high.corners[k], *below = &high.corners[(k + 1) % 3];
-      if (getHeight(*above) <= 0) std::swap(above, below);  // Both triangles at the bar find the same place.
+      if (getHeight(*above) <= 0) std::swap(above, below);  // both triangles at the bar find the same point
       const double height = getHeight(*above), depth = -getHeight(*below);
       if (height > 0 && depth >= 0) ends.push_back(*above + height / (height + depth) * (*below - *above));
     }
@@ -563,7 +569,8 @@ class Part {
     Add({start, end - _gapSize * up, start - _gapSize * up}, _curtains.widenings);
   }
 
-  // Curtains that lie on each other face the same way, whatever edges they hang from.
+  // Gives the triangle a unique orientation, so that coinciding curtains face the same way, whatever edges they hang
+  // from.
   void Add(const Triangle& triangle, std::vector<Triangle>& curtains) const {
     const auto& [a, b, c] = triangle;
     const double longest = std::max({a.DistanceTo(b), b.DistanceTo(c), c.DistanceTo(a)});
@@ -575,22 +582,22 @@ class Part {
   }
 
   const double _gapSize;
-  const double _precision;  // with which curtains are found
+  const double _precision;  // with which curtains are calculated
   Curtains& _curtains;
   HungCurtains& _hung;
   ZEOBoxTree _tree;
   std::vector<Surface> _surfaces;  // of the part, in the order of the tree
-  // The bar, and what hangs from it.
+  // The current bar, and what hangs from it.
   ZEOMathPoint _start;
   ZEOMathVector _way;  // of length 1
   double _length = 0.0;
-  bool _goesOn[2];  // whether others go on at its start and its end
+  bool _goesOn[2];  // whether other bars continue it at its start and at its end
   std::vector<Strip> _strips;
   std::vector<Closed> _closed;
-  ZEOMathPoint _high, _low;  // how far the curtain has come
+  ZEOMathPoint _high, _low;  // the current ends of the curtain
 };
 
-// By face, how its triangles face the matter; 0 where both sides are alike.
+// By face: 1 or -1 as its triangles face the matter, 0 if both sides are alike.
 ZEOMapOfPtrToInt GetOrientations(std::span<const ZEOPolyBody* const> bodies) {
   ZEOMapOfPtrToInt orientations;
   for (const ZEOPolyBody* body : bodies) {
@@ -620,7 +627,7 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
     for (std::size_t k = 1; k < edge.points.size(); ++k) bars[edge.shell].Add(edge.points[k - 1], edge.points[k]);
   }
 
-  // There is air on both sides of what is open, whichever way it faces.
+  // Open parts have air on both sides, whichever way they face.
   const ZEOMapOfPtrToInt orientations = GetOrientations(bodies), none;
   const double precision = 0.001 * resolution;
   Curtains curtains;

@@ -8,13 +8,13 @@
 
 class ZEOPolyBody;
 
-// What closes gaps between parts of bodies. A part is what hangs together by edges.
+// Triangles that close gaps between parts of bodies. A part consists of faces that are connected by edges.
 struct Curtains {
-  // Where a gap may open into a room: at the perpendiculars, hardly longer than gaps are wide, from the edges of each
-  // part onto the faces of all others. Where neither the edge nor the other part goes on, the curtain does so by as
-  // much as gaps are wide, since gaps may cross there. What is too long does no harm.
+  // Where a gap may open into a room. These are spanned by the perpendiculars, little longer than the gap size, from
+  // the edges of each part to the faces of all others. Where neither the edge nor the other part continues, they are
+  // extended by the gap size, because gaps may cross there. It does no harm if they are too long.
   std::vector<std::array<ZEOMathPoint, 3>> ends;
-  // Where a gap with ends gets wider than gaps are.
+  // Where a gap that has ends becomes wider than the gap size.
   std::vector<std::array<ZEOMathPoint, 3>> widenings;
 };
 Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution);

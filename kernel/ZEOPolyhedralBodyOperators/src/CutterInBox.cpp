@@ -19,7 +19,7 @@ ZEOMathBox GetBox(const ZEOPolyFace& face) {
 }
 
 ZEORef<ZEOPolyBody> MakeSolid(const ZEOMathBox& box) {
-  // Corner k lies high along x, y and z where bit 0, 1 and 2 of k are set.
+  // Bits 0, 1 and 2 of a corner's number say whether it lies at the high end along x, y and z.
   constexpr int Sides[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   const ZEOMathPoint ends[] = {box.GetLow(), box.GetHigh()};
@@ -37,7 +37,7 @@ ZEORef<ZEOPolyBody> MakeSolid(const ZEOMathBox& box) {
   return solid;
 }
 
-// Of a surface, operand 0, and a solid.
+// Keeps the part of operand 0, a surface, that lies inside operand 1, a solid.
 class InsideRule : public ZEOPolyArrangementRule {
  public:
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {

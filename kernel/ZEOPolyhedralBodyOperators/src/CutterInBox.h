@@ -12,8 +12,8 @@ namespace Arrangement {
 ZEOMathBox GetBox(const ZEOPolyBody& body);
 ZEOMathBox GetBox(const ZEOPolyVolume& volume);
 
-// What a surface has in the box, which may be nothing. The stage learns from which cells it comes. Null when that
-// fails.
+// Returns the part of a surface that lies in the box; it may be empty. `stage` gets the sources of its cells. Returns
+// null on failure.
 ZEORef<ZEOPolyBody> GetPartInBox(ZEOPolyBody& surface, const ZEOMathBox& box, const ZEOPolyBodyOverlayOptions& options,
                                  FirstStage& stage);
 

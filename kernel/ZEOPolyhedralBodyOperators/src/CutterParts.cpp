@@ -19,7 +19,7 @@ short CutterPartsRule::KeepBar(const ZEOPolyArrangement& arrangement, int bar) c
   return static_cast<short>(arrangement.GetMeetingSense(Body, Cutter, bar));
 }
 
-// On an edge one of its faces is enough.
+// On an edge, it is enough if one of its faces is selected.
 bool CutterPartsRule::MayCutFaces(const ZEOPolyArrangement& arrangement, int bar) const {
   for (const auto& at : arrangement.GetPatchesAtBar(bar))
     for (const auto& source : arrangement.GetPatchSources(at.patch))
@@ -27,7 +27,7 @@ bool CutterPartsRule::MayCutFaces(const ZEOPolyArrangement& arrangement, int bar
   return false;
 }
 
-// What of the cutter hangs together inside the solid cuts as a whole or not at all.
+// A connected part of the cutter inside the solid cuts as a whole or not at all.
 void CutterPartsRule::ChooseParts(const ZEOPolyArrangement& arrangement) {
   const int count = arrangement.GetNbPatches();
   const auto isInside = [&](int patch) {
@@ -36,7 +36,7 @@ void CutterPartsRule::ChooseParts(const ZEOPolyArrangement& arrangement) {
   };
   UnionFind parts(count);
   std::vector<int> inside;
-  std::vector<std::pair<int, bool>> contact;  // patch and whether it may cut the faces that it meets there
+  std::vector<std::pair<int, bool>> contact;  // patch, and whether it may cut the faces that it meets there
   for (int bar = 0; bar < arrangement.GetNbBars(); ++bar) {
     inside.clear();
     bool meetsSolid = false;

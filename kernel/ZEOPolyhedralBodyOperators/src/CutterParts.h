@@ -7,11 +7,12 @@
 
 namespace Arrangement {
 
-// The operands of an arrangement of a body with its cutter.
+// Numbers of the operands in an arrangement of a body with its cutter.
 constexpr int Body = 0, Cutter = 1;
 
-// Keeps what of the cutter may cut when only chosen cells are divided. For a solid these are the faces of the cutter
-// inside chosen volumes, or where they meet chosen faces only; for a surface the lines on chosen faces.
+// Keeps the part of the cutter that may cut, if only selected cells are to be divided. For a solid, these are the faces
+// of the cutter inside selected volumes, and those that meet no other faces than selected ones. For a surface, they are
+// the lines on selected faces.
 class CutterPartsRule : public ZEOPolyArrangementRule {
  public:
   CutterPartsRule(const ZEOPolyArrangement& arrangement, const ZEOPolyBodySplitter::CellTest& test);
@@ -24,7 +25,7 @@ class CutterPartsRule : public ZEOPolyArrangementRule {
   void ChooseParts(const ZEOPolyArrangement& arrangement);
 
   const ZEOPolyBodySplitter::CellTest& _test;
-  std::vector<unsigned char> _isPart;  // by patch, when a solid is cut
+  std::vector<unsigned char> _isPart;  // by patch, if a solid is cut
 };
 
 }  // namespace Arrangement

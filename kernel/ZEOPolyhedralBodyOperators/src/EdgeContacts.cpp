@@ -22,7 +22,7 @@ Line GetPoints(const ZEOIPolyCurve& curve) {
 
 double GetLength(const ZEOIPolyCurve& curve) { return curve.GetVertexLength(curve.GetNbVertices()); }
 
-// Gathers what lies on the support, edge by edge.
+// Collects the lines on the support, edge by edge.
 class Gathering : public ZEOPolyBodyEdgeOverlaying::Observer {
  public:
   Gathering(std::vector<Line>& lines, double tolerance, double resolution)
@@ -53,12 +53,12 @@ class Gathering : public ZEOPolyBodyEdgeOverlaying::Observer {
  private:
   std::vector<Line>& _lines;
   const double _tolerance, _resolution;
-  ZEOPolyCell* _edge = nullptr;  // the one whose pieces are coming
-  double _length = 0.0;          // of these
-  std::vector<Line> _inFaces;    // those that lie on no edge of the support
+  ZEOPolyCell* _edge = nullptr;  // the edge whose pieces are being received
+  double _length = 0.0;          // total length of its pieces
+  std::vector<Line> _inFaces;    // its pieces that don't lie on an edge of the support
 };
 
-// A body of some faces, which share their meshes with the old ones.
+// Makes a body of the faces, with the same meshes.
 ZEORef<ZEOPolyBody> MakePart(const std::vector<ZEOPolyFace*>& faces) {
   ZEORef<ZEOPolyBody> part(ZEOPolyBody::NewNative(0));
   std::unordered_map<const ZEOPolyCell*, ZEOPolyVertex*> vertices;

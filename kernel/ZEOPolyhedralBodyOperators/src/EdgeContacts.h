@@ -8,17 +8,17 @@
 class ZEOPolyBody;
 class ZEOPolyBodyOverlayOptions;
 
-// Where the parts of a body come near each other. A part is what hangs together by edges.
+// Finds where the parts of a body come near each other. A part consists of faces that are connected by edges.
 namespace Contacts {
 
 using Line = std::vector<ZEOMathPoint>;
 
-// Where edges run over the faces of another part, nearer than the tolerance. An edge that only comes near and goes away
-// again is left out: it is no border of a contact.
+// Returns the lines along which edges run over the faces of another part, nearer than the tolerance. Edges that only
+// come near and leave again are left out, because they don't bound a contact.
 HRESULT FindLinesOnOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverlayOptions& options, double tolerance,
                               std::vector<Line>& lines);
 
-// An edge through the points, with vertices of its own.
+// Adds an edge through the points, with its own vertices.
 void AddLine(ZEOPolyBody& body, const Line& points);
 
 }  // namespace Contacts

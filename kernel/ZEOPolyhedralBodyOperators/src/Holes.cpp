@@ -16,14 +16,15 @@ namespace Arrangement {
 
 namespace {
 
-// A bar on the border of a hole, as the face that fills it runs.
+// A bar on the border of a hole, in the direction of the face that fills the hole.
 struct HoleBar {
   int from, to;
-  int cell;  // beyond it
+  int cell;  // the face beyond the bar
   friend auto operator<=>(const HoleBar&, const HoleBar&) = default;
 };
 
-// Cuts what a flat loop encloses into triangles of its corners, which turn as the loop does. No when it crosses itself.
+// Triangulates a flat loop. The triangles have the orientation of the loop. Returns false if the loop intersects
+// itself.
 bool TriangulateFlat(const std::vector<ZEOMathPoint>& corners, std::vector<std::array<int, 3>>& triangles) {
   ZEOMathVector normal;
   for (std::size_t i = 1; i + 1 < corners.size(); ++i)
@@ -53,7 +54,7 @@ class HoleFiller {
   }
 
  private:
-  // Where the triangles around a bar don't cancel. All these bars together run in closed loops.
+  // Finds the bars around which the orientations of the triangles don't cancel. Together they form closed loops.
   void FindBars() {
     struct Use {
       Bar bar;
@@ -80,10 +81,10 @@ class HoleFiller {
     std::sort(_bar.begin(), _bar.end());
   }
 
-  // Whenever the way comes back to a vertex, a loop is complete.
+  // Follows the bars. Whenever the path returns to a vertex, a loop is complete.
   void Walk(int first, std::vector<unsigned char>& isDone) {
     std::vector<int> way;
-    std::map<int, std::size_t> placeOf;  // on the way, by vertex
+    std::map<int, std::size_t> placeOf;  // by vertex: its position on the path
     for (int bar = first; bar >= 0;) {
       isDone[bar] = 1;
       placeOf.emplace(_bar[bar].from, way.size());
@@ -116,7 +117,8 @@ class HoleFiller {
     for (const ZEOMathPoint& corner : corners) mesh->AddVertex(corner);
     std::vector<std::array<int, 3>> triangles;
     if (!TriangulateFlat(corners, triangles)) {
-      // Around the middle; where that folds, the body is laid over itself afterwards.
+      // Connect all corners to the middle instead. If that gives folds, they are removed when the body is arranged with
+      // itself.
       ZEOMathPoint sum;
       for (const ZEOMathPoint& corner : corners) sum = sum + corner;
       mesh->AddVertex(1.0 / count * sum);
@@ -132,7 +134,7 @@ class HoleFiller {
   }
 
   ZEOPolyBody& _body;
-  const OperandBody _operand;  // as it was at first
+  const OperandBody _operand;  // the body before any hole was filled
   std::vector<HoleBar> _bar;   // sorted
 };
 

@@ -4,8 +4,8 @@ class ZEOPolyBody;
 
 namespace Arrangement {
 
-// Adds a face for each hole in the skin of a solid, or of what is to become one. The faces have no edges: their
-// vertices lie on those around the hole.
+// Adds a face for each hole in the skin of a solid, or of a body that will become one. The faces have no edges: their
+// vertices coincide with those around the hole.
 void FillHoles(ZEOPolyBody& body);
 
 }  // namespace Arrangement

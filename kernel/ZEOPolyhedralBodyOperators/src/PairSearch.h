@@ -9,9 +9,10 @@
 #include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
-// Two elements of two trees, and what they measure: a squared length.
+// The closest pair of elements of two trees that has been found so far. What is measured is the square of a length.
 //
-// Lengths that rounding may have made different are equal. Between these the ranks decide, first that in tree 1.
+// Lengths that may differ only by rounding count as equal. Between equal ones the ranks decide, the one in tree 1
+// first.
 class ClosestPair {
  public:
   using Ranks = std::pair<int, int>;
@@ -22,7 +23,8 @@ class ClosestPair {
   int GetPlace1() const { return _place1; }
   int GetPlace2() const { return _place2; }
 
-  // What another pair must measure less than to take its place. One with lower ranks may also measure the same.
+  // Returns the value that another pair has to fall short of to replace this one. A pair with lower ranks may also have
+  // an equal length.
   double GetLimit(const Ranks& ranks) const { return ranks < _ranks ? _limit : _sure; }
 
   void Set(double square, const Ranks& ranks, int place1, int place2) {
@@ -42,16 +44,17 @@ class ClosestPair {
   static constexpr double Infinite = std::numeric_limits<double>::infinity();
 
   double _rounding;
-  double _square = Infinite;  // The smallest seen.
+  double _square = Infinite;  // the smallest so far
   double _sure = Infinite, _limit = Infinite;
   Ranks _ranks;
   int _place1 = 0, _place2 = 0;
 };
 
-// Finds the closest pair of two trees, on many threads and always the same one. The metric has
-//   double GetBound(int node1, int node2, double limit) const;     what no pair below these nodes falls short of
+// Finds the closest pair of elements of two trees, on several threads, but always with the same result. The metric has
+//   double GetBound(int node1, int node2, double limit) const;     lower bound for all pairs below these nodes
 //   double Measure(int place1, int place2, double limit) const;
-// For what reaches the limit both may answer anything that does. What measures infinite is no pair.
+// If the true value reaches the limit, both may return any value that does. An infinite measure means that the elements
+// form no pair.
 template <class Metric>
 class PairSearch {
  public:
@@ -64,8 +67,9 @@ class PairSearch {
         _bundles2(tree2.GetBundles()),
         _metric(metric) {}
 
-  // Many pairs of branches may be nearly equally near. So one leaf of each is looked at first. Then the most promising
-  // pair goes on alone, and there are twice as many each time, side by side, which all know what was found before.
+  // Many pairs of branches may be almost equally near. So first, one pair of leaves is measured for each. Then the most
+  // promising pair of branches is searched alone, followed by ever larger groups, each twice the size of the one
+  // before. The searches in a group run in parallel, and know all earlier results.
   ClosestPair Run() const {
     ZEOMathBox box = _tree1.GetBoxes().GetBox();
     box.Add(_tree2.GetBoxes().GetBox());
@@ -87,9 +91,9 @@ class PairSearch {
   struct Branches {
     int node1, node2;
     double bound;
-    ClosestPair::Ranks ranks;  // The lowest below the nodes.
+    ClosestPair::Ranks ranks;  // the lowest ranks below the nodes
 
-    // Bounds that only rounding makes different are equal.
+    // Bounds that differ only by rounding count as equal.
     bool operator<(const Branches& other) const {
       const auto round = [](double value) { return static_cast<float>(value); };
       return std::pair(round(bound), ranks) < std::pair(round(other.bound), other.ranks);
@@ -103,7 +107,7 @@ class PairSearch {
             {_bundles1[node1].lowestRank, _bundles2[node2].lowestRank}};
   }
   bool AreLeaves(const Branches& at) const { return !_nodes1[at.node1].child && !_nodes2[at.node2].child; }
-  // The two pairs below, the better one first. The larger node is opened.
+  // Returns the two pairs below this one, the better one first. The larger node is opened.
   std::pair<Branches, Branches> Open(const Branches& at, double limit) const {
     const ZEOBoxTree::Node &a = _nodes1[at.node1], &b = _nodes2[at.node2];
     const bool opensFirst = a.child && (!b.child || a.count >= b.count);
@@ -135,7 +139,7 @@ class PairSearch {
     return branches;
   }
 
-  // To the most promising pair of leaves.
+  // Descends to the most promising pair of leaves.
   void Dive(Branches at, ClosestPair& closest) const {
     while (at.bound < closest.GetLimit(at.ranks)) {
       if (AreLeaves(at)) return Compare(at, closest);

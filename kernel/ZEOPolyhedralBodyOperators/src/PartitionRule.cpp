@@ -23,7 +23,8 @@ PartitionRule::PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsEx
   if (keepsExternal) OrientFreeFaces(arrangement);
 }
 
-// A face on the skin of a volume is free, too, if that is so thin that it goes. It has no neighbours to agree with.
+// A face on the skin of a volume is also free if that volume is so thin that it is removed. Such a face has no
+// neighbours to agree with.
 void PartitionRule::OrientFreeFaces(const ZEOPolyArrangement& arrangement) {
   _senseOfFree.resize(arrangement.GetNbPatches());
   std::vector<short> outside(_senseOfFree.size());
@@ -37,7 +38,7 @@ void PartitionRule::OrientFreeFaces(const ZEOPolyArrangement& arrangement) {
     if (outside[patch] != 0) _senseOfFree[patch] = outside[patch];
 }
 
-// 0 for what only bounded matter. A solid may hold surfaces as well.
+// Returns 0 if the patch only bounded matter. A solid may also hold surfaces.
 short PartitionRule::GetSenseOfFree(const ZEOPolyArrangement& arrangement, int patch) {
   const ZEOPolyArrangement::Sources sources = arrangement.GetPatchSources(patch);
   const bool isFree = std::ranges::any_of(sources, [&](const auto& source) {
@@ -53,10 +54,10 @@ int PartitionRule::Find(int region) const {
   return region;
 }
 
-// From the smallest on, each goes with all that it took in to the neighbour with the largest common area, to matter
-// first. What only closes something counts twice: a splinter that it cuts off a room along a wall stays in the room,
-// and a slit between bodies goes to one of them. Air goes through a surface to other air last: the rooms on both sides
-// would hang together else.
+// Merges small regions with a neighbour, beginning with the smallest: each with everything merged into it before, to
+// the neighbour with the largest common area, matter first. Areas that only close openings count twice. So a splinter
+// that they cut off a room along a wall stays in the room, and a slit between bodies is added to one of them. Air is
+// merged with other air through a surface only as a last resort, because that would connect the rooms on both sides.
 void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement, int firstClosing) {
   const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
   std::vector<std::pair<double, int>> small;
@@ -106,7 +107,7 @@ void PartitionRule::JoinSmallRegions(const ZEOPolyArrangement& arrangement, int 
 short PartitionRule::KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const {
   const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
   if (_matter[behind] == 0) return _senseOfFree.empty() ? 0 : _senseOfFree[patch];
-  // Between regions that were merged nothing stays; what ends inside one does when it is wanted.
+  // Between merged regions, nothing is kept. Faces that end inside a region are, if that was requested.
   const bool isInside = front == behind && !arrangement.GetPatchSources(patch).empty();
   return isInside && arrangement.GetOptions().KeepsFullFaces() ? 2 : 0;
 }

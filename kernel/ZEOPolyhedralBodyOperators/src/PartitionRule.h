@@ -9,7 +9,8 @@ namespace Arrangement {
 // Keeps the matter of all operands, divided as the options of the arrangement say, with the faces beside it.
 class PartitionRule : public ZEOPolyArrangementRule {
  public:
-  // What has no matter on either side stays too. Operands from the first closing one on belong to no body; -1 for none.
+  // With `keepsExternal`, faces without matter on either side are kept, too. Operands from `firstClosing` on belong to
+  // no body, but only close openings; -1 if there are none.
   PartitionRule(const ZEOPolyArrangement& arrangement, bool keepsExternal, int firstClosing = -1);
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
@@ -23,9 +24,9 @@ class PartitionRule : public ZEOPolyArrangementRule {
   void OrientFreeFaces(const ZEOPolyArrangement& arrangement);
   static short GetSenseOfFree(const ZEOPolyArrangement& arrangement, int patch);
 
-  std::vector<int> _joinedTo;  // by region: itself, or the one that took it in
+  std::vector<int> _joinedTo;  // by region: itself, or the region into which it was merged
   std::vector<int> _matter;
-  std::vector<short> _senseOfFree;  // by patch, of faces without matter on both sides; empty when none stays
+  std::vector<short> _senseOfFree;  // by patch: the orientation of a free face; empty if none is kept
 };
 
 }  // namespace Arrangement

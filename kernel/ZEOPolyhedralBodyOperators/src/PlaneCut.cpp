@@ -47,7 +47,7 @@ void PlaneCut::Add(const Triangle& corners) {
     if (height[k] == 0.0 && height[next] == 0.0) AddBar(corners[k], corners[next]);
     if (height[k] == 0.0) inPlane.push_back(&corners[k]);
     if (height[k] * height[next] >= 0.0) continue;
-    const int low = height[k] < 0 ? k : next, high = height[k] < 0 ? next : k;  // the same for both at the bar
+    const int low = height[k] < 0 ? k : next, high = height[k] < 0 ? next : k;  // the same from both sides
     crossings.push_back(corners[low] + height[low] / (height[low] - height[high]) * (corners[high] - corners[low]));
   }
   if (crossings.size() == 2) AddBar(crossings[0], crossings[1]);

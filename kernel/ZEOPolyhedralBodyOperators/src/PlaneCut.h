@@ -9,30 +9,30 @@
 #include "ZEOPolygonalTools/ZEOPolyTriangulateOper2D.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyExactArithmetic.h"
 
-// Where a plane cuts surfaces, and what is between these lines. Used to find what closes openings.
+// Cuts surfaces with a plane, and fills the areas between the resulting lines. Used to find what closes openings.
 class PlaneCut {
  public:
   using Triangle = std::array<ZEOMathPoint, 3>;
-  // Beside the end of a surface, or beside a bend.
+  // A point beside the end of a surface, or beside a bend.
   struct Place {
     ZEOMathPoint point;
     bool isBesideSheet, isWide;
     int opening;
     bool isAtBend = false, isAtCorner = false;
   };
-  // What is around some places.
+  // An area between the lines, with the given points in it.
   struct Region {
     std::vector<Triangle> triangles;
     std::vector<const Place*> places;
   };
 
-  // What lies nearer than the resolution to the plane is in it.
+  // Points nearer to the plane than the resolution lie in it.
   PlaneCut(const ZEOMathPlane& plane, double resolution) : _plane(plane), _resolution(resolution) {}
 
   void Add(const Triangle& surface);
   void AddBar(const ZEOMathPoint& from, const ZEOMathPoint& to);
-  // Without regions that are open. Their triangles have the points that were added, also those beside the plane. Can be
-  // called once.
+  // Returns the areas that contain at least one of the points, except for open ones. Their triangles use the points
+  // that were added, even if these lie slightly beside the plane. Can only be called once.
   std::vector<Region> FillAround(const std::vector<Place>& places);
 
  private:
@@ -41,7 +41,7 @@ class PlaneCut {
 
   const ZEOMathPlane _plane;
   const double _resolution;
-  std::deque<ZEOMathPoint> _points;  // Vertices lead back to these.
+  std::deque<ZEOMathPoint> _points;  // the vertices' attributes point to these
   ZEOPolyPolygon2D _polygon;
   ZEOPolyTriangulateOper2D _triangulate{ZEOPolyExactArithmetic(2), nullptr};
 };

@@ -28,7 +28,7 @@ ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body) {
 }
 
 NearEdgeFinder::NearEdgeFinder(std::span<const ZEOPolyBody* const> bodies) {
-  int nbFaces = 0;  // of the bodies before
+  int nbFaces = 0;  // of the previous bodies
   for (const ZEOPolyBody* body : bodies) {
     const ZEOMapOfPtrToInt numbers = NumberShells(*body);
     const auto getShell = [&](const void* cell) {
@@ -65,7 +65,7 @@ std::vector<const NearEdgeFinder::Edge*> NearEdgeFinder::FindNear(int shell, dou
     const int edge = _edgeAt[place];
     if (_edges[edge].shell != shell && isNear(_boxes[edge])) near.push_back(&_edges[edge]);
   });
-  std::ranges::sort(near);  // They stand in one array.
+  std::ranges::sort(near);  // all edges are in one array, so this restores their order
   return near;
 }
 

@@ -14,23 +14,25 @@ class ZEOPolyFace;
 
 namespace Arrangement {
 
-// By face and edge, a number from 1 for the faces that hang together by edges: that of the first of them.
+// Returns, for each face and edge, the number of its shell. A shell consists of faces that are connected by edges. Its
+// number is that of its first face, counted from 1.
 ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body);
 
-// Tells which edges of bodies may come near which of their shells.
+// Finds edges of bodies that may come near a shell of another part.
 class NearEdgeFinder {
  public:
   struct Edge {
-    int shell;  // 0 without faces
+    int shell;  // 0 if the edge is on no face
     std::vector<ZEOMathPoint> points;
     const ZEOPolyEdge* cell;
   };
   explicit NearEdgeFinder(std::span<const ZEOPolyBody* const> bodies);
 
-  // Their faces, by number.
+  // Returns the faces of each shell, by its number.
   const std::map<int, std::vector<ZEOPolyFace*>>& GetShells() const { return _shells; }
   const std::vector<Edge>& GetEdges() const { return _edges; }
-  // Edges of others with a box that is no farther from the shell's than the distance, in the order of the bodies.
+  // Returns the edges of other shells whose bounding box is no farther from that of the shell than `distance`, in the
+  // order of the bodies.
   std::vector<const Edge*> FindNear(int shell, double distance) const;
 
  private:
@@ -38,7 +40,7 @@ class NearEdgeFinder {
   std::vector<Edge> _edges;
   std::vector<ZEOMathBox> _boxes;  // of the edges
   ZEOBoxTree _tree;
-  std::vector<int> _edgeAt;  // by place in the tree
+  std::vector<int> _edgeAt;  // by position in the tree
 };
 
 }  // namespace Arrangement

@@ -25,7 +25,7 @@ void FirstStage::EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sour
                       sources->GetOrientation()});
 }
 
-// A copy with other vertex numbers is not told: the second stage knows the map of its own step only.
+// Copies with other vertex numbers aren't recorded, because the second stage only has the vertex map of its own step.
 void FirstStage::UneditedSurface(ZEOPolyFace& image, ZEOPolyFace& source, ZEOPolyBody& operand, int operandNumber,
                                  int orientation, const ZEOMapOfIntToInt* vertexMap) {
   if (!vertexMap) UneditedCell(image, source, operand, operandNumber, orientation);

@@ -6,19 +6,20 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyOperandCellIterator.h"
 
-// For operators that make their result in two stages, with a body of their own between them. The caller's observer
-// hears the second stage as if that body had never been. All operands count from 1 here, as observers do:
+// For operators that make their result in two stages, with an intermediate body. The caller's observer gets the second
+// stage as if the intermediate body had never existed. All operands count from 1 here, as for observers:
 //
 //   FirstStage first;
 //   one.BuildBody(…, between.Out(), &first);
-//   SecondStage second(first, 1, observer);   // the body is operand 1 of `two`
+//   SecondStage second(first, 1, observer);   // the intermediate body is operand 1 of `two`
 //   two.BuildBody(…, result, &second);
 namespace Arrangement {
 
-// Remembers where the cells of the body between come from.
+// Records the sources of the cells of the intermediate body.
 class FirstStage : public ZEOPolyBodyNaryObserver {
  public:
-  // Only what comes from one operand; 0: from all. The caller's observer may know it by another number.
+  // Only records sources in one operand; 0 means all. If the caller's observer has another number for that operand, it
+  // is `number`.
   explicit FirstStage(int operand = 0, int number = 0) : _operand(operand), _number(number) {}
 
   struct Source {
@@ -28,7 +29,7 @@ class FirstStage : public ZEOPolyBodyNaryObserver {
     int orientation;
   };
   const std::vector<Source>& GetSources(const ZEOPolyCell* cell) const;
-  // The cell that it took over unchanged, or null.
+  // Returns the cell that was copied unchanged, or null.
   const Source* GetUnedited(const ZEOPolyCell* cell) const;
 
   void EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) override;
@@ -45,13 +46,13 @@ class FirstStage : public ZEOPolyBodyNaryObserver {
   std::unordered_map<const ZEOPolyCell*, Source> _unedited;
 };
 
-// Puts the sources of the first stage in the places of the cells of the body between.
+// Replaces cells of the intermediate body by their sources from the first stage, and passes them on to the observer.
 class SecondStage : public ZEOPolyBodyNaryObserver {
  public:
-  // The body between is that operand of the second stage.
+  // `between` is the number of the intermediate body among the operands of the second stage.
   SecondStage(const FirstStage& first, int between, ZEOPolyBodyNaryObserver& observer)
       : SecondStage({{between, &first}}, observer) {}
-  // For several bodies between.
+  // For several intermediate bodies, each by its operand number.
   SecondStage(std::unordered_map<int, const FirstStage*> first, ZEOPolyBodyNaryObserver& observer)
       : _first(std::move(first)), _observer(observer) {}
 
@@ -69,7 +70,7 @@ class SecondStage : public ZEOPolyBodyNaryObserver {
   void Ends() override { _observer.Ends(); }
 
  private:
-  // Null for an operand that is the caller's own.
+  // Returns null if the operand isn't an intermediate body.
   const FirstStage* GetFirstStage(int operand) const;
   ZEOPolyBodyOperandCellIterator* Translate(ZEOPolyBodyOperandCellIterator& sources);
 

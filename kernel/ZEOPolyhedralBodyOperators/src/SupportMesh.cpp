@@ -18,7 +18,7 @@ namespace Arrangement {
 
 namespace {
 
-// Whether the straight way from one point to the other comes into the box.
+// Returns whether the straight path between two points passes through the box.
 bool IsReaching(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathBox& box, double margin) {
   double begin = 0, end = 1;
   for (int axis = 0; axis < 3; ++axis) {
@@ -39,7 +39,7 @@ bool HasCorner(const std::array<int, 3>& corner, int vertex) {
   return std::find(corner.begin(), corner.end(), vertex) != corner.end();
 }
 
-// The line along which a face shows an edge.
+// Returns the line that represents an edge on one of its faces.
 ZEOPolySurfaceVertexLine* GetLine(const ZEOPolyEdge& edge) {
   for (ZEOPolyEdgeCurveIterator it(&edge); !it.End(); ++it) {
     if (it.GetFaceOrbit()) return it.GetCurve()->CastToSurfaceVertexLine();
@@ -73,7 +73,8 @@ SupportMesh::SupportMesh(const OperandBody& body, const ZEOMathBox& wires, doubl
   for (int vertex = 0; vertex < body.flat.nbVertices; ++vertex) _sheetOf.push_back(sheets.Find(vertex));
 }
 
-// Vertices of the body come first, then its edges, then bars and vertices of the mesh; of each kind the nearest.
+// Vertices of the body take precedence over its edges, and these over bars and vertices of the mesh. Within a kind, the
+// nearest is used.
 Place SupportMesh::FindPlace(const ZEOMathPoint& point) const {
   Place best;
   std::pair<int, double> bestRank{4, 0};
@@ -106,7 +107,7 @@ Place SupportMesh::FindPlace(const ZEOMathPoint& point) const {
   return best;
 }
 
-// The triangles near a straight way, by number.
+// Returns the triangles near a straight path, in ascending order.
 std::vector<int> SupportMesh::FindTriangles(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
   std::vector<int> triangles;
   _tree.ForEach([&](const ZEOMathBox& box) { return IsReaching(from, to, box, _tolerance); },
@@ -126,8 +127,8 @@ const SupportMesh::EdgeBar* SupportMesh::FindEdge(Bar bar) const {
   return known != _edgeBar.end() && known->bar == bar ? &*known : nullptr;
 }
 
-// The place where a bar is nearest to a straight way, when that is near enough. It is an end of the bar when it can't
-// be told from it.
+// Finds the point on a bar that is nearest to a straight path, if it is near enough. If it can't be distinguished from
+// an end of the bar, it becomes that end.
 bool SupportMesh::FindOnBar(const ZEOMathPoint& from, const ZEOMathPoint& to, Bar bar, double reach,
                             Crossing& crossing) const {
   const ZEOMathPoint &a = GetPosition(bar.a), &b = GetPosition(bar.b);
@@ -155,8 +156,9 @@ bool SupportMesh::IsIn(int triangle, const Place& place) const {
 
 // ---- The way over the mesh ----
 
-// An end that was drawn to an edge of the body may lie beyond bars that the wire itself never comes near. The short gap
-// that this leaves is closed by the way between its own two places. Between two sheets there is none.
+// If an end was moved onto an edge of the body, there may be bars between it and the path that the wire itself never
+// comes near. The short gap that this leaves is closed by a path between the two points on its sides. Between two
+// sheets there is no such path.
 std::vector<SupportMesh::Step> SupportMesh::FindWay(const End& from, const End& to) const {
   const auto isGap = [](const Step& step) { return step.triangle < 0; };
   std::vector<Step> steps;
@@ -175,8 +177,8 @@ std::vector<SupportMesh::Step> SupportMesh::FindWay(const End& from, const End& 
   return steps;
 }
 
-// Where thousands of sheets meet, the place of an end is on one of them, and the way perhaps on another. It has its own
-// place there, at the other side of a gap without length.
+// Returns the path if both ends lie in one triangle. Where thousands of sheets meet, the point of an end may be on one
+// of them, and the path on another. Then the end gets a second point on the other sheet, across a gap without length.
 std::vector<SupportMesh::Step> SupportMesh::FindWayInTriangle(const End& from, const End& to) const {
   const ZEOMathPoint middle = from.place.position + 0.5 * (to.place.position - from.place.position);
   const std::vector<int> triangles = FindTriangles(middle, middle);
@@ -193,7 +195,7 @@ std::vector<SupportMesh::Step> SupportMesh::FindWayInTriangle(const End& from, c
   return {};
 }
 
-// The place on the border of the triangle that can't be told from the position, the nearest one.
+// Finds the nearest point on the border of the triangle that can't be distinguished from `position`.
 bool SupportMesh::FindOnBorder(int triangle, const ZEOMathPoint& position, Place& place) const {
   double nearest = std::numeric_limits<double>::infinity();
   for (int k = 0; k < 3; ++k) {
@@ -219,7 +221,7 @@ std::vector<SupportMesh::Step> SupportMesh::FindShortestWay(const End& from, con
   return FindWayOver(from, to, triangles);
 }
 
-// Whether thousands of sheets meet there, which are among the given triangles.
+// Returns whether thousands of sheets meet at a point. `triangles` are those near the path, among which they would be.
 bool SupportMesh::IsInCrowd(const ZEOMathPoint& point, const std::vector<int>& triangles) const {
   constexpr int Many = 100;
   if (triangles.size() <= Many) return false;
@@ -229,7 +231,7 @@ bool SupportMesh::IsInCrowd(const ZEOMathPoint& point, const std::vector<int>& t
   return count > Many;
 }
 
-// Over nothing but the faces of its ends; nothing where that leaves a gap.
+// Finds the path over the faces of its two ends only. Returns nothing if that leaves a gap.
 std::vector<SupportMesh::Step> SupportMesh::FindWayInFaces(const End& from, const End& to,
                                                            const std::vector<int>& triangles) const {
   const auto getFace = [this](int triangle) { return _body.flat.GetCell(triangle); };
@@ -257,7 +259,7 @@ std::vector<SupportMesh::Step> SupportMesh::FindWayOver(const End& from, const E
 
   const std::vector<Origin> origins = FindOrigins(places.size(), FindLinks(places, triangles));
   std::vector<Step> steps;
-  // A gap may pass the edges of thousands of sheets in one point.
+  // A gap may pass the edges of thousands of sheets in one point. That makes one step.
   const auto isPassed = [&](int triangle, const Place& place) {
     return triangle < 0 && !steps.empty() && steps.back().triangle < 0 &&
            place.position.DistanceTo(steps.back().to.position) <= _resolution;
@@ -269,8 +271,9 @@ std::vector<SupportMesh::Step> SupportMesh::FindWayOver(const End& from, const E
   return steps;
 }
 
-// Where sheets touch, an end may be drawn to a vertex of one, while the way lies in the middle of a triangle of
-// another. A gap without length leads over. Bars that the other sheet has there are crossed anyway.
+// Where sheets touch, an end may be moved onto a vertex of one sheet, while the path lies inside a triangle of another.
+// So the end also gets a point in that triangle, and a gap without length leads there. Points on bars of the other
+// sheet aren't needed here: the path crosses these anyway.
 void SupportMesh::AddPlacesOnOtherSheets(const End& end, const std::vector<int>& triangles,
                                          std::vector<Place>& places) const {
   if (end.place.triangle < 0) return;
@@ -286,13 +289,15 @@ void SupportMesh::AddPlacesOnOtherSheets(const End& end, const std::vector<int>&
   }
 }
 
-// Links hardly ever lead back, so one round is nearly always enough, and one more to see it.
+// Finds the shortest paths from the first point. Links hardly ever lead back, so one round is almost always enough, and
+// a second one shows that nothing changes any more.
 std::vector<SupportMesh::Origin> SupportMesh::FindOrigins(std::size_t nbPlaces, const std::vector<Link>& links) {
   std::vector<double> cost(nbPlaces, std::numeric_limits<double>::infinity());
   std::vector<Origin> origins(nbPlaces);
   cost[0] = 0;
   const auto reach = [&](int start, int end, const Link& link) {
-    if (!(cost[start] + link.cost < cost[end])) return false;  // A cost that is no number must end the rounds too.
+    // Written so that a cost that isn't a number ends the rounds, too.
+    if (!(cost[start] + link.cost < cost[end])) return false;
     cost[end] = cost[start] + link.cost;
     origins[end] = {start, link.triangle};
     return true;
@@ -307,7 +312,7 @@ std::vector<SupportMesh::Origin> SupportMesh::FindOrigins(std::size_t nbPlaces, 
   return origins;
 }
 
-// The places where the way crosses bars, along it.
+// Returns the points where the path crosses bars, in their order along it.
 std::vector<SupportMesh::Crossing> SupportMesh::FindCrossings(const End& from, const End& to,
                                                               const std::vector<int>& triangles) const {
   std::vector<std::pair<Bar, int>> bars;  // each with the first triangle that has it
@@ -325,14 +330,14 @@ std::vector<SupportMesh::Crossing> SupportMesh::FindCrossings(const End& from, c
     if (FindOnBar(from.point, to.point, bar, _tolerance, found)) crossings.push_back(found);
   };
   for (const auto& [bar, triangle] : bars) {
-    // A way beside an edge may follow it.
+    // A path beside an edge may follow it.
     if (_resolution < _tolerance && FindEdge(bar)) {
       add(Bar(bar.a, bar.a), triangle);
       add(Bar(bar.b, bar.b), triangle);
     }
     if (!from.place.IsOn(bar) && !to.place.IsOn(bar)) add(bar, triangle);
   }
-  // Each place once, the ends not at all.
+  // Keep each point once, and leave out the ends.
   std::stable_sort(crossings.begin(), crossings.end(),
                    [](const Crossing& one, const Crossing& two) { return one.place.on < two.place.on; });
   const auto isKnown = [](const Crossing& one, const Crossing& two) { return one.place.on == two.place.on; };
@@ -345,13 +350,14 @@ std::vector<SupportMesh::Crossing> SupportMesh::FindCrossings(const End& from, c
   return crossings;
 }
 
-// Joins all places that lie in one triangle, and along the way each with the next one for when the mesh has a gap.
+// Links all points that lie in one triangle. Also links each point with the next one along the path, in case the mesh
+// has a gap there.
 std::vector<SupportMesh::Link> SupportMesh::FindLinks(const std::vector<Place>& places,
                                                       const std::vector<int>& triangles) const {
-  constexpr double Beside = 100;  // times as long
+  constexpr double Beside = 100;  // cost of a path beside the mesh, compared to one on it
   std::vector<Link> links;
   std::vector<std::pair<Bar, int>> numberOf;
-  std::vector<std::pair<int, int>> numberIn;  // by the triangle that holds the place inside
+  std::vector<std::pair<int, int>> numberIn;  // by the triangle inside which the point lies
   const int last = static_cast<int>(places.size()) - 1;
   for (int i = 0; i <= last; ++i) {
     if (places[i].on.a >= 0) numberOf.emplace_back(places[i].on, i);
@@ -406,7 +412,7 @@ SupportMesh::View SupportMesh::GetFaceView(int triangle) const {
   const OperandBody::Face& face = _body.face[_body.flat.GetCell(triangle)];
   View view{face.face, face.face->GetSurface()->GetMesh(), face.view.GetTriangleId(triangle - face.begin), corner, {}};
   view.meshVertex = face.view.GetVertices(view.triangle);
-  // A mirrored operand has its triangles turned.
+  // The triangles of a mirrored operand are reversed.
   if (face.GetVertex(view.meshVertex[1]) != corner[1]) std::swap(view.meshVertex[1], view.meshVertex[2]);
   return view;
 }

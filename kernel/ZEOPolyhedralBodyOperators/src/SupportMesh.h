@@ -6,13 +6,13 @@
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "arrangement/OperandBody.h"
 
-// Where wires lie on the meshes of a body.
+// Finds where wires lie on the meshes of a body.
 namespace Arrangement {
 
-// A place on the mesh: at a vertex, on a bar or inside a triangle.
+// A point on the mesh: at a vertex, on a bar or inside a triangle.
 struct Place {
-  int triangle = -1;  // one that holds it; -1: nowhere
-  Bar on;             // the bar; a vertex stands here twice; none inside the triangle
+  int triangle = -1;  // a triangle that contains it; -1 if the point isn't on the mesh
+  Bar on;             // the bar; for a vertex, it has that vertex at both ends; unset inside a triangle
   ZEOMathPoint position;
 
   bool IsSame(const Place& other) const {
@@ -21,8 +21,9 @@ struct Place {
   bool IsOn(Bar bar) const { return on.a >= 0 && (on.a == bar.a || on.a == bar.b) && (on.b == bar.a || on.b == bar.b); }
 };
 
-// The part of a support that wires can touch. What lies nearer than the tolerance to an edge or vertex of the body is
-// on it; vertices and bars inside its faces attract only what they can't be told from.
+// The part of a support that wires can touch. Points that are nearer to an edge or vertex of the body than the
+// tolerance are moved onto it. Vertices and bars inside its faces only attract points that can't be distinguished from
+// them.
 class SupportMesh {
  public:
   SupportMesh(const OperandBody& body, const ZEOMathBox& wires, double tolerance, double resolution);
@@ -31,29 +32,30 @@ class SupportMesh {
 
   struct End {
     ZEOMathPoint point;
-    Place place;  // may be nowhere
+    Place place;  // may be off the mesh
   };
   struct Step {
-    int triangle;  // that holds it; -1: it leads beside the mesh
+    int triangle;  // the triangle through which the step leads; -1 if it leads beside the mesh
     Place to;
   };
-  // The way over the mesh along a straight bar of a wire, with a step for each bar that it crosses.
+  // Returns the path over the mesh along a straight bar of a wire, with a step for each bar that it crosses.
   std::vector<Step> FindWay(const End& from, const End& to) const;
 
-  // A triangle as its face shows it, or a bar as its edge does.
+  // A triangle as part of a face, or a bar as part of an edge.
   struct View {
     ZEOPolyCell* cell;
     ZEOIPolyMesh* mesh;
     int triangle;                           // in the mesh; 0 for a bar
-    std::array<int, 3> corner, meshVertex;  // the vertices here and in the mesh
+    std::array<int, 3> corner, meshVertex;  // the vertices here, and those in the mesh
   };
   View GetFaceView(int triangle) const;
-  // Of the bar when both places of the triangle lie on the same edge of the body.
+  // Returns the view of a bar if both points in the triangle lie on the same edge of the body, otherwise that of the
+  // triangle.
   View GetLowestView(int triangle, const Place& one, const Place& other) const;
   ZEOPolyMeshPointDef GetDef(const Place& place, const View& view) const;
 
  private:
-  // A bar on an edge of the body, with its rank along it.
+  // A bar on an edge of the body, and its rank along the edge.
   struct EdgeBar {
     Bar bar;
     int edge, rank;
@@ -61,14 +63,14 @@ class SupportMesh {
   };
   struct Crossing {
     Place place;
-    double share, squareDistance;  // along the way, and from it
+    double share, squareDistance;  // along the path, and from it
   };
-  // Two places of a triangle, by number.
+  // A connection between two points in a triangle, both by number.
   struct Link {
     int from, to, triangle;
     double cost;
   };
-  // From where the shortest way reaches a place, and in which triangle.
+  // The previous point on the shortest path to a point, and the triangle between them.
   struct Origin {
     int place = 0, triangle = -1;
   };
@@ -97,8 +99,8 @@ class SupportMesh {
   double _tolerance, _resolution;
   std::vector<EdgeBar> _edgeBar;  // sorted
   ZEOBoxTree _tree;
-  std::vector<int> _triangleAt;  // each place of the tree
-  std::vector<int> _sheetOf;     // each vertex; a sheet is what hangs together over these triangles
+  std::vector<int> _triangleAt;  // by position in the tree
+  std::vector<int> _sheetOf;     // by vertex; a sheet is a connected part of these triangles
 };
 
 }  // namespace Arrangement

@@ -17,12 +17,12 @@ using Stretch = SurfaceClosure::Stretch;
 
 constexpr int NbFarVertices = 4;
 constexpr std::size_t MaxNbPieces = 4'000'000;
-constexpr int Many = 4096;  // After so many cells the user may stop.
-// Surfaces may reach into the ball by a hundredth of its radius, else there would have to be too many vertices on them.
-// An opening as wide as the ball is closed all the same.
+constexpr int Many = 4096;  // number of cells after which the user can interrupt the run
+// Surfaces may reach into the ball by a hundredth of its radius; otherwise there would have to be too many vertices on
+// them. The ball is slightly enlarged, so that an opening exactly as wide as the ball is still closed.
 constexpr double Inside = 0.99, Enlargement = 1.011;
 
-// The same from both ends.
+// Gives exactly the same point if `a` and `b` are exchanged.
 ZEOMathPoint GetMiddle(const ZEOMathPoint& a, const ZEOMathPoint& b) {
   return {(a.GetX() + b.GetX()) / 2, (a.GetY() + b.GetY()) / 2, (a.GetZ() + b.GetZ()) / 2};
 }
@@ -42,13 +42,13 @@ ZEOMathBox GetBox(const Triangle& triangle) {
   return box;
 }
 
-// The centre of the circle through the corners.
+// Returns the centre of the circle through the corners.
 ZEOMathPoint GetCircumcentre(const Triangle& triangle, const ZEOMathVector& normal) {
   const ZEOMathVector u = triangle[1] - triangle[0], v = triangle[2] - triangle[0];
   return triangle[0] + 0.5 / (normal * normal) * ((u * u) * (v ^ normal) + (v * v) * (normal ^ u));
 }
 
-// The corner from which the longest bar runs to the next one. Both triangles at a bar see the same length.
+// Returns the corner at which the longest bar starts. Both triangles at a bar get the same length for it.
 int FindLongestBar(const Triangle& triangle) {
   int longest = 0;
   double largest = -1.0;
@@ -62,7 +62,7 @@ int FindLongestBar(const Triangle& triangle) {
   return longest;
 }
 
-// The common part of two triangles in one plane, by clipping at one bar after the other.
+// Returns the common part of two triangles in one plane, by clipping at one bar after the other.
 std::vector<ZEOMathPoint> Clip(const Triangle& clipped, const Triangle& by) {
   const ZEOMathVector normal = (by[1] - by[0]) ^ (by[2] - by[0]);
   std::vector<ZEOMathPoint> polygon(clipped.begin(), clipped.end()), next;
@@ -80,7 +80,7 @@ std::vector<ZEOMathPoint> Clip(const Triangle& clipped, const Triangle& by) {
   return polygon;
 }
 
-// Where a bar runs on a triangle.
+// Returns the interval in which a bar runs on a triangle.
 Stretch GetCommon(const ZEOMathPoint& start, const ZEOMathVector& way, double length, const Triangle& triangle,
                   double tolerance) {
   const ZEOMathVector normal = (triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]);
@@ -127,7 +127,8 @@ ZEOMathBox SurfaceClosure::GetRoom(const std::vector<Triangle>& surfaces) {
 bool SurfaceClosure::Run() {
   if (!Roll()) return false;
   FindOpenings();
-  // Where the ball has little more room than it needs, it may rest on too few places, and stop where it would pass.
+  // Where the ball barely fits, there may be too few points for it to rest on, so that it stops where it could pass.
+  // Then roll it again with a finer triangulation.
   const auto isTried = [&](const Opening& opening) {
     return opening.fit == Fit::Wide && IsReachedBeside(opening.mouth.triangles, _radius);
   };
@@ -151,7 +152,7 @@ bool SurfaceClosure::Roll() {
 // ---------------------------------------------------------------------------------------------------------------------
 // The ball
 
-// Cells with a far vertex lie outside.
+// Cells with a far vertex lie outside, so the ball starts there.
 void SurfaceClosure::Flood() {
   const auto& cells = _cells.GetCells();
   _answers.resize(cells.size());
@@ -195,7 +196,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   const ZEOMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
   const double length = std::sqrt(normal * normal);
   if (length == 0.0) return Closed;
-  // The way runs along the axis of the triangle, on which all places are equally far from its corners.
+  // The path runs along the axis of the triangle. All points on it are equally far from its corners.
   const ZEOMathPoint middle = GetCircumcentre(corners, normal);
   const ZEOMathVector axis = 1 / length * normal;
   const double from = (GetCentre(cell) - middle) * axis;
@@ -204,13 +205,13 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   const ZEOMathVector leg = corners[0] - middle;
   const bool isNarrow = leg * leg + narrowest * narrowest <= _radius * _radius;
   if (IsOnSurface(corners)) {
-    // Where an edge is missing among the cells, their sides reach over it.
+    // Where an edge is missing among the cells, their sides extend over it.
     bool isOpen = false;
     for (int k = 0; k < 3; ++k) isOpen |= MarkAtOpening(corners[k], corners[(k + 1) % 3]);
     return isOpen ? Unclear : Closed;
   }
   if (isNarrow) {
-    // The ball rests on the corners, unless a long edge holds it back before.
+    // The ball rests on the corners, unless a long edge stops it earlier.
     const double height = std::sqrt(std::max(_radius * _radius - leg * leg, 0.0));
     const ZEOMathPoint place = middle + (from > 0 ? height : -height) * axis;
     const int surface = FindSurface(place, Inside * _radius);
@@ -219,7 +220,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
 
   const Stretch way = GetStretchInRoom(middle, axis, {std::min(from, to), std::max(from, to)});
   const int nbSteps = static_cast<int>(std::min(std::ceil((way.to - way.from) / _radius), 1e6));
-  for (int k = -1; k <= nbSteps; ++k) {  // The narrowest place first.
+  for (int k = -1; k <= nbSteps; ++k) {  // the narrowest position first
     const double at = k < 0 ? narrowest : std::min(way.from + k * _radius, way.to);
     const ZEOMathPoint place = middle + at * axis;
     const int surface = FindSurface(place, Inside * _radius);
@@ -228,7 +229,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   return Free;
 }
 
-// Elsewhere no surface is in the way of the ball.
+// Limits the interval to the surroundings of the surfaces, because nothing is in the way of the ball elsewhere.
 Stretch SurfaceClosure::GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMathVector& axis, Stretch stretch) const {
   for (int i = 0; i < 3; ++i) {
     const double start = origin.GetCoord(i), change = axis.GetCoord(i);
@@ -262,7 +263,7 @@ const ZEOMathPoint& SurfaceClosure::GetCentre(int cell) {
 // ---------------------------------------------------------------------------------------------------------------------
 // The surfaces
 
-// The nearest one, -1 when none is nearer than the limit.
+// Returns the nearest surface, or -1 if none is nearer than the limit.
 int SurfaceClosure::FindSurface(const ZEOMathPoint& point, double limit) const {
   int nearest = -1;
   double best = limit * limit;
@@ -277,7 +278,8 @@ int SurfaceClosure::FindSurface(const ZEOMathPoint& point, double limit) const {
   return nearest;
 }
 
-// The sides of cells over a hole lie in the plane of its mouth too.
+// Returns whether a side of a cell lies on a surface. Its corners have to be checked, too. Sides over a hole also lie
+// in the plane of the surface around it.
 bool SurfaceClosure::IsOnSurface(const Triangle& side) const {
   const int surface = FindSurface(GetMiddle(side), _resolution);
   if (surface < 0) return false;
@@ -288,8 +290,8 @@ bool SurfaceClosure::IsOnSurface(const Triangle& side) const {
       side, [&](const ZEOMathPoint& corner) { return std::abs((corner - corners[0]) * normal) <= largest; });
 }
 
-// Whether a bar in the plane of a surface crosses an opening that the ball passes, and something is left to halve
-// there.
+// Returns whether a bar in the plane of a surface crosses an opening that the ball can pass, and there is something
+// left to halve.
 bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint& end) {
   const double length = start.DistanceTo(end), width = 2 * Inside * _radius;
   if (length < width) return false;
@@ -317,8 +319,9 @@ bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint
   return isMarked;
 }
 
-// A side may lie on surfaces in part, and over a slit between them, or over a mouth. Or it lies beside a surface: what
-// is between would stay open as long as it is wider than the least tolerance with which caps and surfaces are joined.
+// Returns whether a side of a cell is covered by surfaces and mouths, so that it needs no cap. A side may lie on
+// surfaces in part, and extend over a slit between them, or over a mouth. It may also lie slightly beside a surface:
+// the space between would stay open if it were wider than the least tolerance with which caps and surfaces are joined.
 bool SurfaceClosure::IsCovered(const Triangle& side) const {
   const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
   const double size = std::sqrt(normal * normal);
@@ -343,13 +346,15 @@ bool SurfaceClosure::IsCovered(const Triangle& side) const {
   _tree.ForEach(isNear, [&](int surface) { uncovered -= getCovered(_pieces[surface].corners, 0.01 * _resolution); });
   _treeOfMouths.ForEach(isNear, [&](int mouth) { inMouths += getCovered(_mouthsInTree[mouth], _resolution); });
   uncovered -= inMouths;
-  // Also a needle on no surface closes something, and so does a tiny corner of a large side. Mouths fit less exactly.
+  // Even a needle that is on no surface closes something, and so does a tiny corner of a large side. Mouths fit less
+  // exactly.
   constexpr double Rounding = 1e-4, RoundingAtMouths = 1e-2;
   return uncovered <= std::min(Rounding * size / 2, _resolution * _resolution) ||
          (inMouths > 0.0 && uncovered <= RoundingAtMouths * size / 2);
 }
 
-// The part of the surface that is nearest to the point. No when its longest bar is shorter than the length.
+// Marks the piece of the surface that is nearest to the point. Returns false if its longest bar is shorter than
+// `length`.
 bool SurfaceClosure::MarkToHalve(int surface, const ZEOMathPoint& point, double length) {
   int piece = surface;
   while (const int half = _pieces[piece].half) {
@@ -365,7 +370,7 @@ bool SurfaceClosure::MarkToHalve(int surface, const ZEOMathPoint& point, double 
   return true;
 }
 
-// No when there is nothing to halve.
+// Returns false if there is nothing to halve.
 bool SurfaceClosure::HalvePieces() {
   std::vector<ZEOMathPoint> middles;
   std::vector<int> surfaces;
@@ -387,8 +392,8 @@ bool SurfaceClosure::HalvePieces() {
   return !middles.empty();
 }
 
-// Where a flat surface ends around an opening its mouth takes the place of the caps in it: what the ball can't reach in
-// front of the mouth is no part of the room behind it.
+// Where a flat surface ends around an opening, the mouth replaces the caps there. What the ball can't reach in front of
+// the mouth is no part of the room behind it.
 void SurfaceClosure::CollectCaps() {
   CollectMouths();
   const auto& cells = _cells.GetCells();
@@ -419,14 +424,14 @@ void SurfaceClosure::FindOpenings() {
   }
 }
 
-// Those with a vertex at a cell that the ball reaches, or at one that lies not far behind an opening.
+// Returns, by surface, whether it has a vertex at a cell that the ball reaches, or at one not far behind an opening.
 std::vector<char> SurfaceClosure::FindSurfacesOutside() const {
   constexpr double Far = 8.0;  // in radii
   const auto& cells = _cells.GetCells();
   std::vector<char> isFound = _isReached, isNear(std::ranges::max(_vertices).first + 1), isOutside(_nbSurfaces);
   struct Found {
     int cell;
-    std::optional<ZEOMathPoint> opening;  // through which it was found
+    std::optional<ZEOMathPoint> opening;  // the opening through which the cell was found
   };
   std::vector<Found> found;
   for (int cell = 1; cell < std::ssize(cells); ++cell) {
@@ -450,8 +455,8 @@ std::vector<char> SurfaceClosure::FindSurfacesOutside() const {
   return isOutside;
 }
 
-// Into an opening as wide as itself the ball may sink a little, and not pass: what it reached behind tells that. In a
-// sheet mouths face where the ball is.
+// Into an opening as wide as itself, the ball may sink slightly without passing. Whether it reached the other side
+// shows that. Mouths in a sheet face the side where the ball is.
 void SurfaceClosure::CollectMouths() {
   for (auto& [mouth, fit] : _openings) {
     std::vector<Triangle>& triangles = mouth.triangles;
@@ -473,7 +478,7 @@ void SurfaceClosure::CollectMouths() {
   }
 }
 
-// By the place in the opening that is farthest from all surfaces, or from its rim.
+// Compares the ball with the point in the opening that is farthest from all surfaces, or from the opening's rim.
 SurfaceClosure::Fit SurfaceClosure::GetFit(const Mouth& opening) const {
   const double least = 0.98 * _radius, enough = 1.02 * _radius, smallest = 0.001 * _radius;
   std::vector<ZEOMathBox> boxes;
@@ -514,7 +519,8 @@ SurfaceClosure::Fit SurfaceClosure::GetFit(const Mouth& opening) const {
   return fit;
 }
 
-// Above 0 the distance counts in front.
+// Returns whether the ball reaches a point beside the mouth: in front of it if `distance` is positive, otherwise behind
+// it.
 bool SurfaceClosure::IsReachedBeside(const std::vector<Triangle>& mouth, double distance) {
   return std::ranges::any_of(mouth, [&](const Triangle& triangle) {
     const ZEOMathDirection up((triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]));

@@ -11,61 +11,63 @@
 
 // Closes the openings of surfaces through which a ball can't pass.
 //
-// The ball rolls around the surfaces from outside, in a Delaunay triangulation of their vertices: its centre goes from
-// the centre of one cell's sphere straight to that of the next, as long as neither vertices nor surfaces are in the
-// way. Where a surface is nearer than the vertices tell, its triangle is halved, and the ball tries again. The sides of
-// cells at which it stops, and which are no part of a surface, are caps: they close off what it can't reach. Openings
-// beside flat surfaces have mouths in their place, flush with the surface, which also stand where the ball doesn't get
-// to them.
+// The ball rolls around the surfaces from outside, in a Delaunay triangulation of their vertices. Its centre moves from
+// the circumcentre of one cell straight to that of the next, as long as neither vertices nor surfaces are in the way.
+// If a surface is nearer than its vertices show, its triangle is halved, and the ball tries again. The ball stops at
+// sides of cells; those that aren't part of a surface are caps, which close off what the ball can't reach. Openings
+// beside flat surfaces are closed by mouths instead, flush with the surface. These are also made where the ball doesn't
+// get to them.
 class SurfaceClosure {
  public:
   using Triangle = std::array<ZEOMathPoint, 3>;
-  // Of a straight line.
+  // An interval on a straight line.
   struct Stretch {
     double from, to;
 
-    // Keeps the places with at least 0 of what changes steadily along the line.
+    // Keeps the positions at which a linear function is at least 0, given its value at the start of the line and its
+    // change along it.
     void Clip(double atStart, double change) {
       if (atStart + change * from < 0) from = change > 0 ? -atStart / change : to;
       if (atStart + change * to < 0) to = change < 0 ? -atStart / change : from;
     }
   };
 
-  // What lies nearer than the resolution to a surface is on it. Without hoods caps close what is open around corners.
+  // Points that are nearer to a surface than the resolution lie on it. Without `hasHoods`, openings around corners are
+  // closed by caps.
   SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution, bool hasHoods);
 
-  // No when it would take too many points.
+  // Returns false if it would take too many points.
   bool Run();
   const std::vector<Triangle>& GetCaps() const { return _caps; }
   const std::vector<Triangle>& GetMouths() const { return _mouths; }
   // Mouths around corners.
   const std::vector<Triangle>& GetHoods() const { return _hoods; }
-  // The room that the ball can't reach, matter and cavities.
+  // Everything that the ball can't reach: matter and cavities.
   struct Enclosed {
     double volume = 0.0, area = 0.0;
   };
   const Enclosed& GetEnclosed() const { return _enclosed; }
 
  private:
-  // A surface, or a part of one.
+  // A surface, or a piece of one that was halved.
   struct SurfacePart {
     Triangle corners;
     int surface;
-    int half = 0;  // the first of its two halves, which stand side by side; 0 none
+    int half = 0;  // the first of its two halves, which are stored one after the other; 0 if it has none
   };
   enum Way { Free, Closed, Unclear };
-  // Whether the ball passes a side, as long as both cells are those that were born then.
+  // Whether the ball passes through a side of a cell. Valid as long as both cells beside it have these births.
   struct Answer {
     int births[2] = {-1, -1};
     bool passes = false;
   };
-  // Of the sphere of a cell.
+  // The centre of a cell's circumscribed sphere.
   struct Centre {
     int birth = -1;
     ZEOMathPoint place;
   };
 
-  // Of the ball in an opening.
+  // How the ball fits into an opening.
   enum class Fit { Narrow, Tight, Wide };
   struct Opening {
     Mouth mouth;
@@ -79,7 +81,7 @@ class SurfaceClosure {
   bool Passes(int cell, int side);
   Way TryWay(int cell, int side);
   Stretch GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMathVector& axis, Stretch stretch) const;
-  // All sides of a cell are wound alike, seen from within.
+  // Returns a side of a cell. All sides of a cell are wound alike, seen from within.
   Triangle GetSide(int cell, int side) const;
   const ZEOMathPoint& GetCentre(int cell);
 
@@ -102,10 +104,10 @@ class SurfaceClosure {
   const ZEOMathBox _room;
   const double _radius, _resolution;
   const bool _hasHoods;
-  double _fineness = 1.0;  // in radii, how long the bars may stay on which the ball rests
+  double _fineness = 1.0;  // largest length of the bars on which the ball rests, in radii
   const int _nbSurfaces;
   ZEOPolyDelaunay3D _cells;
-  std::vector<std::pair<int, int>> _vertices;  // with the surface on which each lies
+  std::vector<std::pair<int, int>> _vertices;  // each with a surface on which it lies
   std::vector<SurfacePart> _pieces;            // the surfaces first, in the order of the tree
   ZEOBoxTree _tree;
 

@@ -10,7 +10,7 @@ namespace {
 
 struct Link {
   int from, to;
-  bool isTurned;  // wound against each other
+  bool isTurned;  // whether the patches are wound in opposite ways
 };
 
 std::vector<Link> FindLinks(const ZEOPolyArrangement& arrangement, const std::vector<short>& wished) {

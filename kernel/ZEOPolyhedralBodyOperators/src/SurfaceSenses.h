@@ -6,12 +6,13 @@ class ZEOPolyArrangement;
 
 namespace Arrangement {
 
-// In which sense a rule keeps the patches of surfaces, by their numbers: as wished, 1 or -1, unless they must be turned
-// to agree with their neighbours. Where just two of them meet, they share the edge only then. Of what hangs together
-// the patches of the lowest operand stay as wished. 0 is wished for all that is no surface.
+// Returns the orientations in which a rule keeps the patches of surfaces. They are as wished (1 or -1), except that
+// patches are reversed to agree with their neighbours. Where just two patches meet, they can only share an edge if they
+// agree. Among connected patches, those of the lowest operand keep their wish. For patches that aren't part of a
+// surface, `wished` is 0.
 std::vector<short> GetAgreeingSenses(const ZEOPolyArrangement& arrangement, std::vector<short> wished);
 
-// How a rule keeps a bar of wires: as the first of them runs. 0 for one beside faces.
+// Returns how a rule keeps a bar of wires: in the direction of the first wire. 0 if the bar is beside faces.
 short GetSenseOfWire(const ZEOPolyArrangement& arrangement, int bar);
 
 }  // namespace Arrangement

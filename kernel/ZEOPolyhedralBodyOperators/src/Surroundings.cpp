@@ -20,7 +20,7 @@ Surroundings::Surroundings(std::span<const Triangle> surfaces, const ZEOBoxTree&
   ZEODisjointSets flats(GetCount()), facets(GetCount()), smooth(GetCount());
   const auto join = [&](const Use& use, const Use& next) {
     constexpr double Parallel = 1 - 1e-10, NearlyParallel = 0.99;
-    if (use.from == next.from) return;  // They face different ways, or lie on each other.
+    if (use.from == next.from) return;  // they face different ways, or coincide
     const int one = use.triangle, other = next.triangle;
     const double cosine = _normals[one] * _normals[other];
     if (cosine > Parallel) flats.Join(one, other);

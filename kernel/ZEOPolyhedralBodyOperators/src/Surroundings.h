@@ -14,24 +14,24 @@ class ZEOBoxTree;
 class ZEOMathBox;
 class ZEOMathPlane;
 
-// The surfaces around openings, triangle by triangle: how they hang together, and what is near to a place.
+// The surfaces around openings, triangle by triangle: how they are connected, and what is near a point.
 class Surroundings {
  public:
   using Triangle = std::array<ZEOMathPoint, 3>;
 
-  // A side of a triangle, from the vertex `from` to the vertex `to`; the tip is the third corner.
+  // A side of a triangle, from the vertex `from` to the vertex `to`.
   struct Use {
     int from, to;
     int triangle;
-    int corner;  // of the triangle, where it starts
+    int corner;  // the corner of the triangle at which the side starts
 
     std::pair<int, int> GetBar() const { return std::minmax(from, to); }
   };
 
-  // The surfaces stand in the order of their tree.
+  // The surfaces have to be in the order of their tree.
   Surroundings(std::span<const Triangle> surfaces, const ZEOBoxTree& tree, double resolution);
 
-  // Calls visit(uses) with the sides of triangles at each bar.
+  // Calls visit(uses) for each bar, with the sides of triangles there.
   template <class Visit>
   void ForEachBar(Visit&& visit) const {
     int nbDone = 0;
@@ -52,14 +52,14 @@ class Surroundings {
     return (point - _surfaces[triangle][0]) * _normals[triangle];
   }
 
-  // Numbers below the count, the same for triangles of one flat surface; of one that may be folded by the resolution;
-  // of one that may be round.
+  // Return numbers below the count that are equal for triangles of the same flat surface; of the same surface that is
+  // flat to the resolution; of the same smooth surface, which may be round.
   int GetFlat(int triangle) const { return _flatOf[triangle]; }
   int GetFacet(int triangle) const { return _facetOf[triangle]; }
   int GetSmooth(int triangle) const { return _smoothOf[triangle]; }
-  // Whether a round surface goes on over the bar.
+  // Returns whether a smooth surface continues over the bar.
   bool IsSmooth(std::span<const Use> uses) const;
-  // Whether such a surface ends at the vertex.
+  // Returns whether a smooth surface ends at the vertex.
   bool IsAtEnd(int vertex) const { return _isAtEnd[vertex] != 0; }
 
   const ZEOMathPoint& GetCorner(const Use& use, int step) const {
@@ -68,17 +68,18 @@ class Surroundings {
   ZEOMathPoint GetMiddle(const Use& use) const {
     return GetCorner(use, 0) + 0.5 * (GetCorner(use, 1) - GetCorner(use, 0));
   }
-  // A little outside of the surface.
+  // Returns a point slightly outside the border of the surface.
   ZEOMathPoint GetPlaceBeside(const Use& use) const;
 
-  // Whether a surface meets the way from one place to the other.
+  // Returns whether a surface meets the straight path between two points.
   bool IsMeeting(const ZEOMathPoint& start, const ZEOMathPoint& end) const;
-  // How far it is to the next surface; 0 on one, or when there is none so near.
+  // Returns the distance to the next surface in a direction. 0 if the start is on one, or if there is none within
+  // `farthest`.
   double GetReach(const ZEOMathPoint& start, const ZEOMathVector& way, double farthest) const;
-  // Whether something stands on the end of the surface, or goes on in its plane at the place.
+  // Returns whether something stands on the end of the surface, or continues it in its plane at `place`.
   bool IsBlocked(const ZEOMathPoint& end, const ZEOMathPoint& place, int triangle) const;
   bool IsBlocked(const Use& use) const { return IsBlocked(GetMiddle(use), GetPlaceBeside(use), use.triangle); }
-  // Whether a ball at the place would meet one of the smooth surfaces with these triangles.
+  // Returns whether a ball at the point would meet one of the smooth surfaces to which the two triangles belong.
   bool IsBallMeeting(const ZEOMathPoint& place, double radius, int one, int other) const;
   void Cut(const ZEOMathPlane& plane, const ZEOMathBox& room, PlaneCut& cut) const;
 
@@ -91,7 +92,7 @@ class Surroundings {
   const ZEOBoxTree& _tree;
   const std::span<const Triangle> _surfaces;
   std::vector<ZEOMathVector> _normals;
-  std::vector<Use> _uses;  // by bar
+  std::vector<Use> _uses;  // sorted by bar
   std::vector<int> _flatOf, _facetOf, _smoothOf;
   std::vector<char> _isAtEnd;  // by vertex
 };

@@ -8,7 +8,7 @@
 
 namespace Arrangement {
 
-// -1 when there is none.
+// Returns the first of the operands that exists, or -1.
 static int GetFirst(std::initializer_list<int> operands) {
   const auto* first = std::ranges::find_if(operands, [](int operand) { return operand >= 0; });
   return first == operands.end() ? -1 : *first;
@@ -23,15 +23,15 @@ WrapRule::WrapRule(const ZEOPolyArrangement& arrangement, const Options& options
       _isGap(_number.size()),
       _rooms(static_cast<int>(_number.size())),
       _reason(_number.size()) {
-  // Small regions have gone to a main one of which they have the number.
+  // Small regions were merged with a main region, and have its number.
   for (int region = 1; region < std::ssize(_number); ++region) {
     _number[region] = PartitionRule::GetMatter(arrangement, region);
     _isMatter[region] = !arrangement.GetRegionSources(region).empty();
   }
   FindKinds();
   const auto always = [](int, int) { return true; };
-  // Nooks go before rooms are joined over caps, those at mouths before all others: they would count as parts of rooms.
-  // Gaps are found in whole rooms, and stay apart from them.
+  // Nooks are dropped before rooms are merged over caps, and those at mouths before all others; otherwise they would
+  // count as parts of rooms. Gaps are only found in whole rooms, and stay separate from them.
   OpenSlotsUnderHoods();
   DropNooksAtMouths();
   std::ranges::replace(_kind, Hood, Cap);
@@ -72,7 +72,7 @@ void WrapRule::Drop(int region, const char* reason) {
   _reason[region] = reason;
 }
 
-// For those who look for a cavity that isn't there.
+// Writes which cavities were left out, for those who look for a missing one.
 void WrapRule::TraceDropped() {
   std::vector<ZEOMathPoint> place(_number.size());
   _arrangement.VisitTriangles([&](int patch, const ZEOPolyArrangement::Triangle& corners) {
@@ -85,7 +85,7 @@ void WrapRule::TraceDropped() {
   }
 }
 
-// Where several things lie on each other, bodies come first, then the ends of gaps.
+// Finds the kind of each patch. Where several things coincide, bodies take precedence, then the ends of gaps.
 void WrapRule::FindKinds() {
   const auto getKind = [&](const ZEOPolyArrangement::Source& source) {
     return source.operand == _options.caps        ? Cap
@@ -104,8 +104,9 @@ void WrapRule::FindKinds() {
   }
 }
 
-// Matter never joins air, nor that of another volume, also where a cap cuts off a splinter of it. Small regions belong
-// to their main one already; as long as gaps aren't known, they would join a room and a gap over caps.
+// Matter is never merged with air, nor with the matter of another volume, even where a cap cuts off a splinter of it.
+// Small regions already belong to their main region; as long as gaps aren't known, they would connect a room and a gap
+// over caps (`goesThroughSmall`).
 void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, bool goesThroughSmall) {
   const auto isSmall = [&](int region) { return _number[region] != region; };
   for (int patch = 0; patch < std::ssize(_kind); ++patch) {
@@ -121,8 +122,8 @@ void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, b
   }
 }
 
-// Where no ball has room behind a hood, as between two blocks, there are caps in its place: nooks around a slot belong
-// to it.
+// Where the room behind a hood is too narrow for the ball, as between two blocks, the hood is replaced by caps: nooks
+// around such a slot belong to it.
 void WrapRule::OpenSlotsUnderHoods() {
   if (_options.hoods < 0) return;
   std::vector<double> underHood(_number.size());
@@ -148,7 +149,8 @@ void WrapRule::OpenSlotsUnderHoods() {
   }
 }
 
-// A nook may reach over the mouth of a room, and would be a part of it. What lies behind a mouth stays.
+// Drops nooks that extend over the mouth of a room, because they would become a part of it. Rooms behind a mouth are
+// kept.
 void WrapRule::DropNooksAtMouths() {
   if (_options.mouths < 0 && _options.hoods < 0) return;
   std::vector<char> isBehind(_number.size());
@@ -166,7 +168,7 @@ void WrapRule::DropNooksAtMouths() {
   }
 }
 
-// One may lie behind another.
+// Repeated, because one nook may lie behind another.
 void WrapRule::DropNooks() {
   for (bool isOneLess = true; isOneLess;) {
     isOneLess = false;
@@ -201,7 +203,7 @@ std::vector<double> WrapRule::GetOpenings(bool onlyOutside, bool withMouths) {
   return opening;
 }
 
-// Curtains stay only between gaps and rooms.
+// Curtains only remain between gaps and rooms.
 std::vector<char> WrapRule::FindGaps() {
   if (_options.gapSize <= 0) return std::vector<char>(_number.size());
   std::vector<char> isGap = FindNarrowRooms(GetOpenings(false), _options.gapSize);
@@ -216,7 +218,8 @@ std::vector<char> WrapRule::FindGaps() {
   return isGap;
 }
 
-// What is open to the outside all along, and narrower than the ball. A room with a window to it is a room of its own.
+// Finds rooms that are open to the outside all along, and narrower than the ball. A room with a window to a slot is a
+// separate room.
 std::vector<char> WrapRule::FindSlots() {
   if (_options.mouths < 0) return std::vector<char>(_number.size());
   std::vector<char> isSlot = FindNarrowRooms(GetOpenings(true, false), 2 * _options.radius);
@@ -224,7 +227,7 @@ std::vector<char> WrapRule::FindSlots() {
   return isSlot;
 }
 
-// Those without matter that were open, and in which no ball of the size has room.
+// Finds rooms without matter that were open, and in which a ball of the size doesn't fit.
 std::vector<char> WrapRule::FindNarrowRooms(const std::vector<double>& opening, double size) {
   std::vector<char> isNarrow(_number.size());
   for (int room = 1; room < std::ssize(_number); ++room) isNarrow[room] = !_isMatter[room] && opening[room] > 0;
@@ -244,7 +247,7 @@ std::vector<char> WrapRule::FindNarrowRooms(const std::vector<double>& opening, 
   return isNarrow;
 }
 
-// What is open to a room only where it widens is a corner of that room.
+// A narrow room that is only open to another room where it widens is a corner of that room, and no gap.
 void WrapRule::TakeOutCorners(std::vector<char>& isNarrow) {
   std::vector<char> hasEnd(_number.size()), widens(_number.size());
   for (int patch = 0; patch < std::ssize(_kind); ++patch) {

@@ -16,7 +16,7 @@
 
 namespace {
 
-// The meshes of faces, joined along the edges that they share.
+// Joins the meshes of faces along the edges that they share.
 class FaceJoiner {
  public:
   explicit FaceJoiner(const std::vector<ZEOFace*>& faces) : _faces(faces), _builder(GetMeshes(faces), {}, {}) {}
@@ -59,17 +59,17 @@ class FaceJoiner {
 
   const std::vector<ZEOFace*>& _faces;
   Checks::ElementBuilder _builder;
-  std::unordered_map<const ZEOCell*, int> _numbers;  // of edges and vertices
+  std::unordered_map<const ZEOCell*, int> _numbers;  // by edge and vertex
 };
 
-// Where a surface has details no wider than the resolution, triangles beside them come into contact, though it only
-// goes on there.
+// Finds out whether two triangles touch only because the surface continues from one to the other. That happens beside
+// details of a surface that are no wider than the resolution.
 class SurfaceWay {
  public:
   SurfaceWay(const Checks::Elements& elements, double resolution)
       : _elements(elements), _bars(elements.vertex), _resolution(resolution) {}
 
-  // Wherever both triangles touch, the surface leads from one to the other right there.
+  // Returns whether, wherever both triangles touch, the surface leads from one to the other right there.
   bool JoinsContact(int one, int two) const {
     const Corners a = GetCorners(one), b = GetCorners(two);
     ZEOMathPoint onA, onB;
@@ -85,7 +85,7 @@ class SurfaceWay {
     return {_elements.position[a], _elements.position[b], _elements.position[c]};
   }
 
-  // A contact may end at such a detail on both sides, so the middle counts, too.
+  // A contact may end at such a detail on both sides, so the middle of each side is checked, too.
   bool JoinsAlongSides(int one, int two, const Corners& a, const Corners& b) const {
     for (int k = 0; k < 3; ++k) {
       for (const ZEOMathPoint& place : {a[k], a[k] + 0.5 * (a[(k + 1) % 3] - a[k])}) {

@@ -2,26 +2,28 @@
 //
 // The steps, each in the source of its name:
 //  1. SurfaceClosure  rolls a ball as large as the widest opening around the bodies, in a Delaunay triangulation of
-//                     their points: what it can't reach is an alpha shape. Where it stops there are caps.
-//     Mouths and RoundMouths find what closes openings flush with their Surroundings, where a cap would only lean.
-//  2. Curtains        hang where a gap between bodies may end at a room.
-//  3. The arrangement divides space by the bodies and by all of these. Where that leaves a leak, it is tried again with
-//     a larger tolerance.
-//  4. WrapRule        joins what they divide needlessly, and tells matter, cavities, gaps and the outside apart;
-//     BallInRoom      tells it what is wider than a ball.
+//                     their points. What it can't reach is an alpha shape. Where it stops there are caps.
+//     Mouths and RoundMouths find what closes openings flush with their Surroundings, where a cap would lean.
+//  2. Curtains        are added where a gap between bodies may end at a cavity.
+//  3. The arrangement divides space by the bodies and by all of these. If that leaves a leak, it is repeated with a
+//                     larger tolerance.
+//  4. WrapRule        merges what they divide needlessly, and distinguishes matter, cavities, gaps and the outside;
+//     BallInRoom      determines what is wider than a ball.
 //
 // The words:
+//  - a room is a connected space between surfaces and what closes them;
 //  - a cap closes an opening towards the outside, from one surface to the next;
-//  - a mouth closes one as the surface around it would go on: a window, a door, the slit around a pin;
+//  - a mouth closes one as the surface around it would continue: a window, a door, the slit around a pin;
 //  - a hood is a mouth around a corner, as below the lid of a box: it closes a part of the room, or a slot;
 //  - a nook is a corner that the ball can't reach though nothing closes it: much cap for little volume. It is outside;
-//  - a slot is open to the outside all along, but narrower than the ball: a cavity, apart from rooms with windows to
-//  it;
-//  - a gap was open and is nowhere wider than gaps are: it is filled, and no part of a room.
+//  - a slot is open to the outside all along, but narrower than the ball: a cavity, separate from rooms with windows to
+//    it;
+//  - a gap was open, and is nowhere wider than the gap size: it is filled, and is no part of a room.
 //
-// Why is a cavity missing? With the environment variable ZEOKVXDebugFacility=1 the rule writes where each room was that
-// it has left out, and why; the extraction of cavities does the same for those that it leaves out later. A room that
-// neither of them names has a leak: an opening wider than asked, or caps that don't meet the surfaces (step 3).
+// Why is a cavity missing? With the environment variable ZEOKVXDebugFacility=1, the rule writes the position of each
+// room that it has left out, and the reason; the extraction of cavities does the same for those that it leaves out
+// later. A room that neither of them names has a leak: an opening wider than requested, or caps that don't meet the
+// surfaces (step 3).
 
 #include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
 
@@ -47,9 +49,9 @@ namespace {
 
 using Triangle = SurfaceClosure::Triangle;
 
-constexpr double Closed = 50.0;  // percent of the progress when the openings are closed
+constexpr double Closed = 50.0;  // percentage of the progress at which the openings are closed
 
-// The progress of one step, as a part of that of the whole, in percent.
+// Reports the progress of one step as a part of the progress of the whole, in percent.
 struct Share : ZEOKVXProgressBar {
   Share(ZEOProgressCallbackAdapter* ofWhole, double begin, double behind)
       : whole(ofWhole), start(begin), end(behind), callback(new ZEOProgressCallbackAdapter(this)) {}
@@ -61,7 +63,7 @@ struct Share : ZEOKVXProgressBar {
   const ZEORef<ZEOProgressCallbackAdapter> callback;
 };
 
-// And are wound alike.
+// Returns whether the triangles share a bar and are wound alike.
 bool HaveCommonBar(const Triangle& one, const Triangle& other) {
   const auto isSame = [](const ZEOMathPoint& a, const ZEOMathPoint& b) { return a.DistanceTo(b) == 0.0; };
   for (int i = 0; i < 3; ++i) {
@@ -72,9 +74,9 @@ bool HaveCommonBar(const Triangle& one, const Triangle& other) {
   return false;
 }
 
-// A skin of triangles. It is one face, lest what closes an opening falls into many. Triangles with a common vertex
-// aren't looked at for other places where they touch, so those that meet in any way have none, but for two that follow
-// each other and have a bar in common.
+// Makes a skin of triangles, as a single face, so that what closes an opening isn't split into many faces.
+// Triangles with a common vertex aren't checked for other places where they touch. So with `meetInAnyWay`, triangles
+// share no vertices, except for two successive ones that have a bar in common.
 ZEORef<ZEOPolyBody> MakeSkin(const std::vector<Triangle>& triangles, bool meetInAnyWay) {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   ZEOMapOf3DoublesToInt vertices;
@@ -146,13 +148,14 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   return ArrangeTightly(enclosed);
 }
 
-// Takes what encloses most, until that is enough.
+// Arranges with growing tolerances, and keeps the arrangement that encloses most. Stops as soon as it encloses
+// `enclosed`.
 HRESULT ZEOMshRWTPolyPreciseWrap::ArrangeTightly(double enclosed) {
   double most = -1.0, progress = Closed;
-  // Caps fit exactly, but where a surface lies nearer than the resolution there is none. Large tolerances tear them
-  // from short bars and thin plates. Where something is not tight its air runs out, and that shows.
+  // Caps fit exactly, but there is none where a surface is nearer than the resolution. Large tolerances tear caps off
+  // short bars and thin plates. A space that isn't tight loses its whole volume, which shows here.
   for (const double tolerance : {0.01 * _resolution, 0.1 * _resolution, _resolution, 3 * _resolution}) {
-    const double end = (progress + 100.0) / 2;  // Nobody knows whether there is a next one.
+    const double end = (progress + 100.0) / 2;  // there may be another step
     std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance, std::exchange(progress, end), end);
     if (!arrangement) {
       _arrangement.reset();
@@ -173,7 +176,7 @@ bool ZEOMshRWTPolyPreciseWrap::MayGoOn(double percent) const {
   return !_callback || _callback->SetProgress(percent, 100.0);
 }
 
-// Null on failure. Its progress goes from the start to the end, in percent.
+// Returns null on failure. Its progress runs from `start` to `end`, in percent.
 std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tolerance, double start,
                                                                       double end) const {
   ZEOPolyBodyOverlayOptions options;
@@ -199,7 +202,8 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
   return code < 0 ? nullptr : std::move(arrangement);
 }
 
-// Makes nothing when nothing is open. Answers what the caps and the surfaces enclose at least.
+// Makes caps, mouths and hoods, if anything is open. `enclosed` becomes the least volume that they and the surfaces
+// enclose.
 HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclosed) {
   std::vector<SurfaceClosure::Triangle> surfaces;
   std::size_t nbTriangles = 0;
@@ -260,7 +264,7 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
     if (!_enforcesConstraint) options.minVolume = std::max(_minVolume, std::numbers::pi / 6 * std::pow(diameter, 3));
   }
   const Arrangement::WrapRule rule(*_arrangement, options);
-  // The observer doesn't know what closes openings.
+  // What closes openings isn't reported to the observer.
   const Arrangement::FirstStage none;
   std::unordered_map<int, const Arrangement::FirstStage*> unknown;
   for (int number = _polyBodies.Size() + 1; number <= nbOperands; ++number) unknown.emplace(number, &none);

@@ -9,7 +9,7 @@ using Distances = ZEOPolyMathGeoDistanceUtil;
 
 constexpr double Infinite = std::numeric_limits<double>::infinity();
 
-// A triangle as it is seen along a direction, with the heights of its corners.
+// A triangle seen along a direction, with the heights of its corners.
 struct View {
   View(const ZEOMathPoint (&p)[3], const ZEOMathVector& direction) {
     for (int k = 0; k < 3; ++k) {
@@ -18,7 +18,7 @@ struct View {
     }
   }
   static int Next(int k) { return (k + 1) % 3; }
-  // At a place that is seen on the bar behind corner k.
+  // Returns the height at a point that is seen on the bar from corner `k` to the next one.
   double GetHeight(int k, const ZEOMathPoint& seen) const {
     const double length = corner[k].DistanceTo(corner[Next(k)]);
     const double share = length > 0 ? corner[k].DistanceTo(seen) / length : 0;
@@ -29,8 +29,9 @@ struct View {
   double height[3];
 };
 
-// The gaps between two triangles on the lines that meet both. They make one stretch, whose ends lie at corners or where
-// bars seem to cross. A triangle seen edge-on has two heights at a place, so its bars are asked too.
+// The gaps between two triangles, on all lines that meet both. Their lengths form one interval. Its ends lie at
+// corners, or where bars seem to cross. A triangle seen edge-on has two heights at a point, so its bars are checked,
+// too.
 class Gaps {
  public:
   Gaps(const ZEOMathPoint (&a)[3], const ZEOMathPoint (&b)[3], const ZEOMathVector& direction, double tolerance)
@@ -46,9 +47,9 @@ class Gaps {
     }
   }
 
-  // Infinite without any.
+  // Returns infinity if no line meets both triangles.
   double GetSmallest() const { return _low > 0 ? _low : _high < 0 ? -_high : 0; }
-  // The places at its ends; the triangles cross when it is 0.
+  // The points at the ends of the smallest gap. Not valid if it is 0, because the triangles cross then.
   ZEOMathPoint GetPlaceOnA() const { return _low > 0 ? _atLow : _atHigh; }
   ZEOMathPoint GetPlaceOnB() const { return _low > 0 ? _atLow + _low * _direction : _atHigh + _high * _direction; }
 
@@ -115,7 +116,8 @@ class Metric {
   }
 
  private:
-  // The first box, moved along the direction by lengths between `low` and `high`, meets the other one.
+  // Returns the square of the shortest length by which the first box has to be moved along the direction, either way,
+  // to meet the other one. Infinity if it never does.
   double GetSquareGap(const ZEOMathBox& box1, const ZEOMathBox& box2) const {
     double low = -Infinite, high = Infinite;
     for (int axis = 0; axis < 3; ++axis) {

@@ -12,11 +12,11 @@
 
 namespace {
 
-// Goes on where the distance can be largest, from the boxes of tree 1 to its triangles and to pieces of these, until it
-// can't be larger than at the best place so far by more than the resolution.
+// Searches by branch and bound: from the boxes of tree 1 to its triangles, and to pieces of these. It always continues
+// where the distance can be largest, until no part can exceed the best point so far by more than the resolution.
 class Search {
  public:
-  // A place of tree 1, and where tree 2 is nearest to it.
+  // A point of tree 1, with the element of tree 2 that is nearest to it.
   struct Place {
     ZEOMathPoint point;
     int nearest = 0;
@@ -51,20 +51,20 @@ class Search {
   }
 
  private:
-  using Corners = std::vector<Place>;  // Of a convex polygon or a bar, in their order.
+  using Corners = std::vector<Place>;  // of a convex polygon or a bar, in their order
   struct Part {
-    double limit;  // No place of the part is farther away.
-    int node;      // -1 for a piece of an element.
+    double limit;  // upper bound of the distances in the part
+    int node;      // -1 for a piece of an element
     Corners corners;
-    // The corner that is worst served by the nearest element of another one, and that other one.
+    // The corner that fits worst to the nearest element of another corner, and that other corner.
     int misfit = 0, rival = 0;
 
     bool operator<(const Part& other) const { return limit < other.limit; }
   };
 
-  // First of all, and in their order: the first of several farthest ones stays the best place.
+  // Called first, in the order of the vertices: of several equally far points, the first one is kept.
   void TryVertices() {
-    std::vector<std::pair<int, int>> vertices;  // Rank and place.
+    std::vector<std::pair<int, int>> vertices;  // rank and number of the element
     for (int place = 0; place < _tree1.GetNbElements(); ++place)
       if (_tree1.GetElement(place).kind == ZEOBVHTree::Point) vertices.emplace_back(_tree1.GetRank(place), place);
     std::sort(vertices.begin(), vertices.end());
@@ -80,7 +80,8 @@ class Search {
   void AddPart(Part&& part) {
     if (part.limit > _best.distance + _resolution) _parts.push(std::move(part));
   }
-  // The distance from one element of tree 2 is largest at a corner.
+  // An upper bound for the piece follows from the fact that the distance from a single element of tree 2 is largest at
+  // a corner.
   void AddPiece(Corners&& corners) {
     Part piece{HUGE_VAL, -1, std::move(corners)};
     const int count = static_cast<int>(piece.corners.size());
@@ -103,7 +104,7 @@ class Search {
     piece.limit = std::min(piece.limit, TryMiddle(piece.corners));
     AddPart(std::move(piece));
   }
-  // Answers how far the corners are at most from the element that is nearest to the middle.
+  // Returns the largest distance from the corners to the element that is nearest to their middle.
   double TryMiddle(const Corners& corners) {
     ZEOMathPoint middle;
     for (const Place& corner : corners) middle = middle + 1.0 / static_cast<double>(corners.size()) * corner.point;
@@ -129,8 +130,9 @@ class Search {
     }
   }
 
-  // Cuts the piece with a plane between its two corners that fit each other worst. The best place is where their
-  // nearest elements are equally near: then each half may have a single one, and nothing is left to divide.
+  // Cuts the piece with a plane between the two corners that fit each other worst. The farthest point is where their
+  // nearest elements are equally near. If the cut passes there, each half may have a single nearest element, and needs
+  // no further division.
   void Divide(const Part& piece) {
     const Place &a = piece.corners[piece.rival], &b = piece.corners[piece.misfit];
     const ZEOMathPoint origin = a.point + FindShare(a, b) * (b.point - a.point);
@@ -149,7 +151,8 @@ class Search {
     }
     for (Corners& half : halves) AddPiece(std::move(half));
   }
-  // That of the plane halfway between the two elements, unless it hardly parts the corners.
+  // Returns the normal of the plane halfway between the two elements. If that hardly separates the corners, returns the
+  // direction from one corner to the other.
   ZEOMathVector FindNormal(const Place& a, const Place& b) const {
     constexpr double MinCosine = 0.1;
     const ZEOMathVector way = b.point - a.point;
@@ -158,7 +161,7 @@ class Search {
     return normal * way > MinCosine * normal.Norm() * way.Norm() ? normal : way;
   }
   double FindShare(const Place& a, const Place& b) const {
-    constexpr double Margin = 0.03;  // From the ends, so that all pieces shrink.
+    constexpr double Margin = 0.03;  // from the ends, so that all pieces shrink
     double low = Margin, high = 1 - Margin;
     for (int step = 0; step < 20; ++step) {
       const double middle = 0.5 * (low + high);
@@ -174,14 +177,14 @@ class Search {
     return place;
   }
 
-  // Thousands of triangles may have a corner in common, and be equally near to it.
+  // Remembers results, because thousands of triangles may share a corner and be equally near to it.
   const Place& TryCorner(const ZEOMathPoint& point, int hint) {
     const auto [known, isNew] = _corners.try_emplace({point.GetX(), point.GetY(), point.GetZ()});
     if (isNew) known->second = Try(point, hint);
     return known->second;
   }
 
-  // Begins with an element that may be near.
+  // Finds the nearest element. `hint` is an element that may be near.
   Place FindNearest(const ZEOMathPoint& point, int hint) {
     ++_nbSearches;
     Place place{point, hint, 0};
@@ -199,13 +202,13 @@ class Search {
       const ZEOBVHTree::Bundle& bundle = _tree2.GetBundles()[&node - boxes.GetNodes().data()];
       return std::max(getBound(node), bundle.box.GetSquareBound(point));
     };
-    // Keeps the order of the boxes, so that of several nearest elements the same one is found.
+    // Keeps the order of the boxes, so that the same one of several nearest elements is found.
     const auto getBoundUnlessFar = [&](const ZEOBoxTree::Node& node) {
       constexpr double Rounding = 1e-12;
       const double square = getBound(node);
       return square > best || (1 - Rounding) * getCloseBound(node) <= best ? square : HUGE_VAL;
     };
-    // Thousands of slivers or sheets may be nearly equally near.
+    // Thousands of slivers or sheets may be almost equally near.
     if (_doLeavesOverlap)
       boxes.FindOneSmallest(best, getCloseBound, tryElement);
     else if (DoCloseBoundsPay())
@@ -215,8 +218,8 @@ class Search {
     place.distance = std::sqrt(best);
     return place;
   }
-  // They take time to make and to ask. So they wait until the searches have tried many elements each, as they do from
-  // the middle of a sphere, and in all many times more than there are.
+  // Close bounds take time to make and to evaluate. So they are only used once many elements have been tried for each
+  // search, as happens from the middle of a sphere, and many times more in total than there are elements.
   bool DoCloseBoundsPay() const {
     constexpr long long Many = 48;
     return _nbTried > Many * (_nbSearches + _tree2.GetNbElements());
@@ -234,9 +237,9 @@ class Search {
   const bool _doLeavesOverlap;  // of tree 2
   const double _resolution, _rounding;
   std::priority_queue<Part> _parts;
-  std::map<std::array<double, 3>, Place> _corners;  // Those of elements, by their coordinates.
+  std::map<std::array<double, 3>, Place> _corners;  // results for corners of elements, by coordinates
   Place _best;
-  long long _nbSearches = 0, _nbTried = 0;  // How often an element was looked for, and how many were tried for it.
+  long long _nbSearches = 0, _nbTried = 0;  // number of searches for a nearest element, and of elements tried in them
 };
 
 }  // namespace

@@ -25,7 +25,7 @@ HRESULT ZEOPolyBVHMeasureBetween::Run() {
   return S_OK;
 }
 
-// Vertices stand before edges, edges before faces.
+// Vertices come before edges, and edges before faces, so the lowest rank is the lowest cell.
 int ZEOPolyBVHMeasureBetween::FindLowestElement(const ZEOBVHTree& tree, const ZEOMathPoint& point) const {
   const double near = _tolerance.GetResolution() * _tolerance.GetResolution();
   int lowest = 0, lowestRank = tree.GetNbElements();

@@ -5,7 +5,7 @@
 
 namespace {
 
-// With the places where they are nearest. Points need no test for crossing, which is dear where everything is flat.
+// Also returns the nearest points. Points need no test for crossing, which is slow where everything is flat.
 double GetSquareDistance(const ZEOBVHTree::Element& one, const ZEOBVHTree::Element& other,
                          ZEOMathPoint* onOne = nullptr, ZEOMathPoint* onOther = nullptr) {
   if (other.kind == ZEOBVHTree::Point && one.kind != ZEOBVHTree::Point) {
@@ -23,7 +23,7 @@ double GetSquareDistance(const ZEOBVHTree::Element& one, const ZEOBVHTree::Eleme
   return square;
 }
 
-// Every bound is the square of a gap between what two things reach in some direction.
+// Each bound is the square of a gap between the extents of two things in some direction.
 class Metric {
  public:
   Metric(const ZEOBVHTree& tree1, const ZEOBVHTree& tree2, const ZEOTolerance& tolerance)
@@ -50,7 +50,8 @@ class Metric {
   }
 
  private:
-  // Is there such a gap between them along the direction, which has any length?
+  // Returns whether the gap between the triangles along the direction reaches the limit. The direction may have any
+  // length.
   static bool AreApart(const ZEOMathPoint (&a)[3], const ZEOMathPoint (&b)[3], const ZEOMathVector& direction,
                        double limit) {
     const double a1 = direction * (a[1] - a[0]), a2 = direction * (a[2] - a[0]);

@@ -7,7 +7,7 @@ namespace {
 
 struct Moments {
   double area = 0;
-  ZEOMathVector first;  // The integral of the place, seen from the origin.
+  ZEOMathVector first;  // integral of the position, seen from the origin
 
   Moments& operator+=(const Moments& other) {
     area += other.area;

@@ -8,14 +8,15 @@ namespace {
 enum Operation { Union = 1, Intersection = 2, Removal = 3 };
 constexpr int First = 0, Second = 1;  // the operands
 
-// Of two solids the regions that the operation asks for; of a surface the pieces in or outside the second operand.
+// Keeps the regions of two solids that the operation produces; of a surface, the pieces inside or outside the second
+// operand.
 class BooleanRule : public ZEOPolyArrangementRule {
  public:
   BooleanRule(const ZEOPolyArrangement& arrangement, int operation) : _operation(operation) {
     for (int i = 0; i < 2; ++i) _isSolid[i] = arrangement.IsSolid(i);
   }
 
-  // Regions between which the dividing faces stay are volumes of their own.
+  // If dividing faces are kept, each region is a volume by itself.
   int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
     if (!IsMatter(arrangement, region)) return 0;
     return KeepsDividing(arrangement) ? region : 1;
@@ -60,7 +61,7 @@ class BooleanRule : public ZEOPolyArrangementRule {
   bool _isSolid[2];
 };
 
-// A union whose regions hang together wherever no operand has a wall between two volumes.
+// Keeps a union whose regions are merged, except where an operand has a wall between two volumes.
 class UnionRule : public BooleanRule {
  public:
   explicit UnionRule(const ZEOPolyArrangement& arrangement)
@@ -76,11 +77,11 @@ class UnionRule : public BooleanRule {
   int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
     return IsMatter(arrangement, region) ? _volumes.Find(region) : 0;
   }
-  // What doesn't divide a volume goes.
+  // Faces that don't divide a volume are dropped.
   short KeepPatch(const ZEOPolyArrangement&, int) const override { return 0; }
 
  private:
-  // Whether two solids of one operand touch there.
+  // Returns whether two solids of one operand touch there.
   static bool IsContact(const ZEOPolyArrangement& arrangement, int patch) {
     for (const int operand : {First, Second})
       if (arrangement.GetOrientationOn(patch, operand) != 0 && arrangement.GetOrientationOfLayers(patch, operand) == 0)

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int Body = 0, Lines = 1;  // the operands
 
-// The faces of the body, divided by the lines.
+// Keeps the faces of the body, divided by the lines.
 class ImprintRule : public ZEOPolyArrangementRule {
  public:
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
@@ -37,12 +37,12 @@ class ImprintRule : public ZEOPolyArrangementRule {
   unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 0; }
 };
 
-// The body with divided faces, and for its cells those that they come from. Volumes are made anew around their faces.
+// The body with divided faces, and the source of each of its cells. Volumes are created again around their faces.
 class Imprint {
  public:
   explicit Imprint(ZEOPolyBody& source) : _source(source) {}
 
-  // Takes the divided faces, which know where they come from.
+  // `faces` are the divided faces, `sources` says where they come from.
   HRESULT Make(ZEOPolyBody& faces, const Arrangement::FirstStage& sources) {
     ZEOMapOfPtrToPtr copies;
     const HRESULT code = ZEOPolyBodyCopier(4).DoCopy(&faces, _body.Out(), nullptr, nullptr, nullptr, &copies, nullptr,
@@ -100,7 +100,7 @@ class Imprint {
   struct Cell {
     ZEOPolyCell* cell;
     std::vector<Arrangement::FirstStage::Source> sources;
-    ZEOPolyCell* unedited = nullptr;  // The one of which it is a copy.
+    ZEOPolyCell* unedited = nullptr;  // the cell that it is a copy of
   };
 
   void ReportUnedited(ZEOPolyBodyNaryObserver& observer, const Cell& cell) const {
@@ -163,7 +163,7 @@ ZEOPolyBody* ZEOPolyBodyCellContactOperator::ComputeImprint(ZEOPolyBodyNaryObser
   code = E_FAIL;
   if (!_lines) return nullptr;
   ZEOPolyArrangement arrangement(_options);
-  // A line may lie on several parts, which must agree there.
+  // A line may lie on several parts, which have to match there.
   arrangement.SetInside(arrangement.AddOperand(*_body, nullptr, ZEOPolyArrangement::Skin), 1);
   arrangement.AddOperand(*_lines);
   ZEORef<ZEOPolyBody> faces;

@@ -18,7 +18,7 @@ class CombineRule : public ZEOPolyArrangementRule {
     _side[1] = mode == ZEOPolyBodyCombine::SecondFirst || mode == ZEOPolyBodyCombine::FirstFirst ? 1 : -1;
   }
 
-  // What the other surface doesn't part stays, with the lines that this one leaves in it.
+  // A patch that the other surface doesn't divide is kept, with the lines that it leaves there.
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     const int first = arrangement.GetOrientationOn(patch, 0), second = arrangement.GetOrientationOn(patch, 1);
     const bool isImprinted = (first == 0) != (second == 0) && IsImprinted(arrangement, first != 0 ? 0 : 1, patch);
@@ -33,7 +33,7 @@ class CombineRule : public ZEOPolyArrangementRule {
     return IsKept(own, arrangement.GetPieceOfPatch(own, 1 - own, patch)) ? Orient(first, second) : 0;
   }
 
-  // No where a surface that ends on the other one lies on the side that goes.
+  // Returns false if a surface that ends on the other one lies on the side that is dropped.
   bool KeepsBoth(const ZEOPolyArrangement& arrangement) const {
     bool isKept[2] = {};
     for (int patch = 0; patch < arrangement.GetNbPatches() && !(isKept[0] && isKept[1]); ++patch) {
@@ -55,7 +55,8 @@ class CombineRule : public ZEOPolyArrangementRule {
     const bool isOnSide = (piece.mainSide == -1) == (_side[operand] == -1);
     return IsCut(piece, _ending[operand]) && isOnSide && (piece.side != 2 || _keepsUndecided);
   }
-  // A common area bounds what stays where both surfaces have that on the same side. Else it lies between what goes.
+  // A common area is kept if it bounds what is kept of both surfaces, which then lies on the same side of it. Otherwise
+  // it lies between dropped parts.
   bool IsCommonKept(const ZEOPolyArrangement& arrangement, int patch) const {
     const int sense = arrangement.GetOrientationOn(patch, 0) * arrangement.GetOrientationOn(patch, 1);
     return sense == _side[0] * _side[1] && (IsCut(arrangement.GetPieceOfPatch(0, 1, patch), _ending[0]) ||
@@ -67,7 +68,7 @@ class CombineRule : public ZEOPolyArrangementRule {
   const bool _keepsUndecided;
 };
 
-// What of both surfaces is around a bar. Lists of two have one entry for each.
+// What both surfaces have around a bar. Arrays of two have one entry for each surface.
 struct Crossing {
   Crossing(const ZEOPolyArrangement& arrangement, int bar) {
     const std::vector<ZEOPolyArrangement::PatchAtBar> patches = arrangement.GetPatchesAtBar(bar);
@@ -86,13 +87,14 @@ struct Crossing {
   }
 
   bool IsParted(int surface) const { return pieces[surface].size() > 1; }
-  // Neither passes the other one, or ends at it: both go on, or both end.
+  // Returns whether the surfaces only touch: neither passes through the other or ends at it, so both continue, or both
+  // end.
   bool IsTouch() const { return !isCommon && nbChanges == 2 && (nbPatches[0] > 1) == (nbPatches[1] > 1); }
 
   std::set<int> pieces[2];
   int nbPatches[2] = {};
   bool isCommon = false;
-  int nbChanges = 0;  // from surface to surface, once around
+  int nbChanges = 0;  // number of changes from one surface to the other, once around the bar
 };
 
 }  // namespace
@@ -101,8 +103,9 @@ ZEOPolyBodyCombine::ZEOPolyBodyCombine(const ZEOPolyBodyOverlayOptions& options)
     : ZEOPolyBodyOverlayOperator(options) {}
 ZEOPolyBodyCombine::~ZEOPolyBodyCombine() = default;
 
-// The surfaces meet, and each line along which they pass each other parts both of them, or parts one where the other
-// one ends. Common areas part both. Needles may leave stray bars.
+// Returns whether the surfaces meet, and each line along which they pass each other divides both, or divides one where
+// the other ends. Common areas divide both. Needles may leave stray bars, so these are tolerated up to a hundredth of
+// the length.
 bool ZEOPolyBodyCombine::DoCutsGoThrough() {
   double whole = 0, stray = 0;
   for (int bar = 0; bar < _arrangement->GetNbBars(); ++bar) {

@@ -22,18 +22,19 @@ namespace {
 using Complex = ZEOPolyMeshComplex;
 using Distance = ZEOPolyMathGeoDistanceUtil;
 
-// The faces of a body as one complex, and back. Vertex v of the mesh of face f (from 0) is vertex firstVertex[f] + v.
+// Converts the faces of a body into one complex, and back. Vertex v in the mesh of face f (from 0) is vertex
+// firstVertex[f] + v.
 class FaceMeshes : public ZEOPolyBodyCopier::Meshes {
  public:
   FaceMeshes(const ZEOPolyBody& body, bool isBoundaryFrozen);
 
   const Complex& GetComplex() const { return _complex; }
-  // From triangles that were thinned out.
+  // Takes over the triangles after decimation.
   void SetThinned(const Complex& thinned);
 
   const ZEOIPolyMesh* GetMesh(const ZEOPolyFace& face) const override { return _meshes[_rankOf.Get(&face) - 1].Get(); }
   bool IsChanged(const ZEOPolyFace& face) const { return GetMesh(face) != nullptr; }
-  // Those of the mesh that the copy of a face has: its triangle k (from 1) stands at k - 1.
+  // Returns the triangles of a face in the complex. Triangle k (from 1) in the mesh of the face's copy is entry k - 1.
   const std::vector<int>& GetTriangles(int face) const { return _trianglesOf[face]; }
 
  private:
@@ -48,7 +49,7 @@ class FaceMeshes : public ZEOPolyBodyCopier::Meshes {
   const ZEOPolyBody& _body;
   Complex _complex;
   std::vector<int> _firstVertex;
-  ZEOMapOfPtrToInt _rankOf;  // Of each face, from 1.
+  ZEOMapOfPtrToInt _rankOf;  // by face, from 1
   std::vector<ZEORef<ZEOIPolyMesh>> _meshes;
   std::vector<std::vector<int>> _trianglesOf;
 };
@@ -128,7 +129,7 @@ void FaceMeshes::AddFace(int face, const ZEOMapOfPtrToInt& pointOfVertex, const 
     _complex.corner.push_back(corner);
     _complex.face.push_back(face);
   }
-  // What no triangle uses is nobody's point.
+  // A vertex that no triangle uses belongs to no point.
   std::replace(_complex.pointOf.begin() + first, _complex.pointOf.end(), -1, 0);
 }
 
@@ -170,8 +171,8 @@ void FaceMeshes::SetThinned(const Complex& thinned) {
 // ---------------------------------------------------------------------------------------------------------------------
 // The last check
 
-// Tells whether new triangles lie near the old surface. Their bars do for it: the old vertices are near, so nothing
-// else can be too far off.
+// Checks whether new triangles are near the old surface. Checking their bars is enough: the old vertices are near, so
+// nothing else can be too far away.
 class DeviationCheck {
  public:
   DeviationCheck(const Complex& mesh, double deviation);
@@ -185,18 +186,18 @@ class DeviationCheck {
   bool IsBarNear(int from, int to, int face) const;
   bool Approach(const ZEOMathPoint& place, int& triangle) const;
 
-  // Where a triangle is nearest to a place: the point is its corner nearest to there.
+  // The nearest point of a triangle. `point` is the triangle's corner nearest to it.
   struct Foot {
     int triangle, point;
-    double square;  // Of the distance.
+    double square;  // of the distance
   };
   Foot Measure(const ZEOMathPoint& place, int triangle) const;
   bool GoOn(const ZEOMathPoint& place, std::span<const int> triangles, Foot& foot) const;
 
   const Complex& _mesh;
   const double _squareDeviation;
-  std::vector<int> _start, _triangles;  // Those at point p stand from _start[p] on.
-  std::vector<char> _isOnEdge;          // Of points.
+  std::vector<int> _start, _triangles;  // the triangles at point p start at _start[p]
+  std::vector<char> _isOnEdge;          // by point
 };
 
 DeviationCheck::DeviationCheck(const Complex& mesh, double deviation)
@@ -222,18 +223,19 @@ bool DeviationCheck::IsNear(const Complex& thinned, int triangle) const {
   for (int k = 0; k < 3; ++k) {
     const int vertex = corner[k], next = corner[(k + 1) % 3];
     const int from = thinned.pointOf[vertex], to = thinned.pointOf[next];
-    // Inside a face the triangle beside this one has the bar the other way round.
+    // Inside a face, the neighbouring triangle has the reversed bar, so one of the two is enough.
     if ((vertex < next || (_isOnEdge[from] && _isOnEdge[to])) && !IsBarNear(from, to, thinned.face[triangle]))
       return false;
   }
   return true;
 }
 
-// Follows the bar over the old triangles of its face, from the one at its ends that is nearest to its first place. On a
-// fan both ends may be neighbours of the middle, and only one of them beside the bar. Beyond a sharp edge, another face
-// may be nearer at first, and lead away.
+// Follows the bar over the old triangles of its face. It begins with the one, among those at both ends, that is nearest
+// to the bar's first sample: on a fan, the middle may be a neighbour of both ends, while only one triangle lies beside
+// the bar. Other faces are left out, because beyond a sharp edge one may be nearer at first, and lead away.
 bool DeviationCheck::IsBarNear(int from, int to, int face) const {
-  constexpr int NbSteps = 8;  // With half as many, a ridge between two places may be a third higher than the deviation.
+  // With half as many steps, a ridge between two samples may be a third higher than the deviation.
+  constexpr int NbSteps = 8;
   constexpr std::size_t Many = 32;
   if (GetTrianglesAt(from).size() > GetTrianglesAt(to).size()) std::swap(from, to);
   const ZEOMathPoint& start = _mesh.position[from];
@@ -248,7 +250,7 @@ bool DeviationCheck::IsBarNear(int from, int to, int face) const {
   return true;
 }
 
-// Goes on to a triangle that is nearer to the place, until one is near enough.
+// Moves to ever nearer triangles until one is near enough. Returns false if there is none.
 bool DeviationCheck::Approach(const ZEOMathPoint& place, int& triangle) const {
   Foot foot = Measure(place, triangle);
   while (foot.square > _squareDeviation && GoOn(place, GetTrianglesAt(foot.point), foot)) {
@@ -265,8 +267,8 @@ DeviationCheck::Foot DeviationCheck::Measure(const ZEOMathPoint& place, int tria
   return {triangle, _mesh.pointOf[corner[std::ranges::max_element(weights) - weights]], square};
 }
 
-// To the first triangle of the same face that is near enough, or else to the nearest. No when none is nearer than
-// before.
+// Moves to the first triangle of the same face that is near enough, otherwise to the nearest one. Returns false if none
+// is nearer than before.
 bool DeviationCheck::GoOn(const ZEOMathPoint& place, std::span<const int> triangles, Foot& foot) const {
   const double before = foot.square;
   for (const int triangle : triangles) {
@@ -278,10 +280,10 @@ bool DeviationCheck::GoOn(const ZEOMathPoint& place, std::span<const int> triang
   return foot.square < before;
 }
 
-// Two faces with all their edges in common, from 0: they may enclose a volume.
+// Two faces, counted from 0, that have all their edges in common, so they may enclose a volume.
 struct Lens {
   std::array<int, 2> faces;
-  std::array<int, 2> senses{1, 1};  // by which their triangles are turned to point out of it
+  std::array<int, 2> senses{1, 1};  // 1 or -1 by face: the factor that makes its triangles point outwards
 };
 
 std::vector<Lens> FindLenses(const ZEOPolyBody& body) {
@@ -294,7 +296,7 @@ std::vector<Lens> FindLenses(const ZEOPolyBody& body) {
     return edges;
   };
   std::vector<Lens> lenses;
-  ZEOMapOfPtrToInt faceAt;  // The last one at its first edge, from 1.
+  ZEOMapOfPtrToInt faceAt;  // by first edge: the last face that has it, from 1
   for (int face = 0; face < body.GetNbFaces(); ++face) {
     const std::vector<const ZEOPolyEdge*> edges = getEdges(face);
     if (edges.empty()) continue;
@@ -305,7 +307,7 @@ std::vector<Lens> FindLenses(const ZEOPolyBody& body) {
   return lenses;
 }
 
-// Positive unless the faces have changed places.
+// Returns a positive value unless the faces have changed sides.
 double MeasureContent(const Complex& mesh, const FaceMeshes& meshes, const Lens& lens) {
   const auto getArm = [&](int vertex) { return mesh.PlaceOf(vertex) - mesh.position.front(); };
   double content = 0;
@@ -324,7 +326,7 @@ ZEOMathVector GetArea(const Complex& mesh, int triangle) {
   return (mesh.PlaceOf(b) - mesh.PlaceOf(a)) ^ (mesh.PlaceOf(c) - mesh.PlaceOf(a));
 }
 
-// As the faces lie at first.
+// Sets the senses of a lens from how its faces lie originally.
 void Orient(const Complex& mesh, const FaceMeshes& meshes, Lens& lens) {
   ZEOMathVector area[2];
   for (const int side : {0, 1}) {
@@ -334,7 +336,8 @@ void Orient(const Complex& mesh, const FaceMeshes& meshes, Lens& lens) {
   if (MeasureContent(mesh, meshes, lens) < 0) lens.senses = {-lens.senses[0], -lens.senses[1]};
 }
 
-// The triangles of lenses that lie in one plane or have turned over: nothing is left between their faces.
+// Returns the triangles of lenses that have become flat or turned inside out: there is no space left between their
+// faces.
 std::vector<int> FindFlatTriangles(const Complex& thinned, const FaceMeshes& meshes, const std::vector<Lens>& lenses,
                                    double resolution) {
   std::vector<int> flat;
@@ -409,7 +412,7 @@ void Report(const ZEOPolyBody& body, const FaceMeshes& meshes, const ZEOMapOfPtr
 
 HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation* transformation,
                                   ZEOPolyBodyUnaryObserver* observer, int, ZEOPolyBody*& result) const {
-  constexpr double Caution = 0.98;  // So that few triangles turn out to be too far off.
+  constexpr double Caution = 0.98;  // so that few triangles turn out to be too far away
   result = nullptr;
   if (_faceDeviation < 0 || _edgeDeviation < 0) return E_FAIL;
   FaceMeshes meshes(body, _isBoundaryFrozen);
@@ -420,7 +423,7 @@ HRESULT ZEOPolyBodyDecimator::Run(ZEOPolyBody& body, const ZEOMathTransformation
   ZEOPolyBodyCopier copier(4);
   copier.SetMeshes(&meshes);
 
-  // Lenses that were flat before may stay so.
+  // Lenses that were flat before may stay flat.
   const double flatness = _tolerance ? 1e-3 * _tolerance->GetResolution() : 0;
   std::vector<Lens> lenses = FindLenses(body);
   for (Lens& lens : lenses) Orient(mesh, meshes, lens);

@@ -14,11 +14,11 @@ namespace {
 
 using PatchAtBar = ZEOPolyArrangement::PatchAtBar;
 
-// Where operand 0 and another one lie on each other. They meet along the border of such an area, and inside it where a
-// wall of one of them stands on it.
+// The areas in which operand 0 and another operand coincide. The two meet along the border of such an area, and inside
+// it where a wall of one of them stands on it.
 class CommonAreas {
  public:
-  // The bars are those at which both operands are, in order.
+  // `bars` are those at which both operands are, in ascending order.
   CommonAreas(const ZEOPolyArrangement& arrangement, int other, const std::vector<int>& bars)
       : _arrangement(arrangement), _other(other) {
     const int count = arrangement.GetNbPatches();
@@ -32,7 +32,8 @@ class CommonAreas {
   }
 
   bool IsCommon(int patch) const { return _isCommon[patch] != 0; }
-  // 1 or -1 as for other lines, 0 for none. Null for a bar that lies at no common area.
+  // Returns the direction of the meeting line along a bar: 1 or -1 as for other lines, 0 if there is no line. Null if
+  // the bar isn't at a common area.
   const short* FindSense(int bar) const {
     const auto found = std::ranges::lower_bound(_line, bar, {}, &Line::bar);
     return found != _line.end() && found->bar == bar ? &found->sense : nullptr;
@@ -40,11 +41,12 @@ class CommonAreas {
 
  private:
   struct Line {
-    int bar, patch;  // one of the common ones there
+    int bar, patch;  // one of the common patches there
     short sense;
     bool isBorder;
     double length;
-    int side;  // of a border: 1 when the normals put the area on its left on operand 0, -1 on its right, 0 if none tell
+    int side;  // for a border: 1 if the normals put the area on its left on operand 0, -1 on its right, 0 if they don't
+               // tell
   };
 
   void LookAt(int bar, Arrangement::UnionFind& areas) {
@@ -65,12 +67,13 @@ class CommonAreas {
       _line.push_back({bar, around[0].patch, GetSide(around[0], 0), true, length, 0});
   }
 
-  // 1 or -1 where the patch lies on the left or right of the bar, seen from the tips of the operand's normals.
+  // Returns 1 if the patch lies on the left of the bar, seen from the tips of the operand's normals, -1 if it lies on
+  // the right.
   short GetSide(const PatchAtBar& at, int operand) const {
     return static_cast<short>((at.isLeft ? 1 : -1) * _arrangement.GetOrientationOn(at.patch, operand));
   }
 
-  // Faces of one operand that lie on each other bound nothing, and those between two volumes of a solid are inside it.
+  // Faces of one operand that coincide bound nothing, and faces between two volumes of a solid are inside it.
   bool IsOnSkin(int patch, int operand) const {
     int nbFaces = 0;
     for (const ZEOPolyArrangement::Source& source : _arrangement.GetPatchSources(patch)) {
@@ -82,7 +85,7 @@ class CommonAreas {
     return nbFaces % 2 != 0;
   }
 
-  // A wall is what goes off from a common area that goes on.
+  // Returns the direction of a line inside a common area, along which a wall leaves that area. 0 if there is no wall.
   short GetSenseOfWall(const std::vector<PatchAtBar>& around) const {
     for (const int operand : {0, _other}) {
       const auto isOnSkin = [&](const PatchAtBar& at) { return IsOnSkin(at.patch, operand); };
@@ -97,8 +100,8 @@ class CommonAreas {
     return 0;
   }
 
-  // At the border of a common area, which comes first: that of the product of the normals with which the operands go
-  // on, 0 where one of them ends.
+  // Returns the direction at the border of a common area, from the product of the normals with which the operands
+  // continue beyond it. 0 if one of them ends there. The common patch comes first in `around`.
   int GetSenseOfNormals(const std::vector<PatchAtBar>& around) const {
     int sum = 0;
     for (auto one = around.begin() + 1; one != around.end(); ++one) {
@@ -109,8 +112,8 @@ class CommonAreas {
     return (sum > 0) - (sum < 0);
   }
 
-  // Where an operand ends at the border of an area, it runs the same way round as most of the rest. Areas that are no
-  // wider than the tolerance are none: there surfaces cross.
+  // Where an operand ends at the border of an area, the line runs the same way around as most of the rest of the
+  // border. Areas no wider than the tolerance don't count as common: surfaces just cross there.
   void SetSenses(Arrangement::UnionFind& areas) {
     struct Area {
       double size = 0, border = 0, onLeft = 0;
@@ -145,10 +148,10 @@ bool Has(const ZEOPolyArrangement::Sources& sources, int operand) {
   return std::ranges::find(sources, operand, &ZEOPolyArrangement::Source::operand) != sources.end();
 }
 
-// Where operand 0 meets another one.
+// How operand 0 meets another operand.
 class Meeting {
  public:
-  // The bars are those at which both are, in order.
+  // `bars` are those at which both operands are, in ascending order.
   Meeting(const ZEOPolyArrangement& arrangement, int other, const std::vector<int>& bars)
       : _arrangement(arrangement),
         _other(other),
@@ -165,10 +168,10 @@ class Meeting {
   }
 
   int GetOther() const { return _other; }
-  // 1 or -1 when they meet along the bar, or against it.
+  // Returns 1 or -1 if the operands meet along the bar, in its direction or against it, otherwise 0.
   short GetSense(int bar) const { return _sense[bar]; }
   bool IsAtCommonBar(int vertex) const { return _isAtCommonBar[vertex] != 0; }
-  // Whether they only touch there.
+  // Returns whether the operands only touch at the vertex.
   bool IsPoint(int vertex, const ZEOPolyArrangement::Sources& sources) const {
     return !IsAtCommonBar(vertex) && Has(sources, 0) && Has(sources, _other) &&
            std::ranges::none_of(_arrangement.GetPatchesAtVertex(vertex),
@@ -204,7 +207,8 @@ bool IsAnyPoint(const std::vector<Meeting>& meetings, const ZEOPolyArrangement& 
   return std::ranges::any_of(meetings, [&](const Meeting& meeting) { return meeting.IsPoint(vertex, sources); });
 }
 
-// Lines that go on in one another become one wire. Where faces make them run against each other, the longer part tells.
+// Lines that continue each other become one wire. Where their faces would give them opposite directions, the longer
+// part decides.
 void AlignLines(const ZEOPolyArrangement& arrangement, std::vector<signed char>& sense) {
   std::vector<std::pair<int, int>> at;  // vertex and bar
   const auto getEnds = [&](int bar) {
@@ -220,7 +224,7 @@ void AlignLines(const ZEOPolyArrangement& arrangement, std::vector<signed char>&
   std::vector<unsigned char> isDone(sense.size());
   for (const auto& [from, first] : at) {
     if (std::exchange(isDone[first], 1)) continue;
-    std::vector<std::pair<int, signed char>> line{{first, 1}};  // with the way in which it leads over each bar
+    std::vector<std::pair<int, signed char>> line{{first, 1}};  // with the direction along each bar
     double along = 0;
     bool isTorn = false;
     for (std::size_t i = 0; i < line.size(); ++i) {
@@ -271,11 +275,11 @@ class MeetingRule : public ZEOPolyArrangementRule {
   std::vector<unsigned char> _isOnLine;  // by vertex: an end of a kept bar
 };
 
-// The points at which wires of operand 0 run along another one. Each wire meets it as if it were alone: where one lies
-// on the other operand, those that cross it there have their points all the same.
+// The points at which wires of operand 0 run along another operand. Each wire is treated as if it were alone: where one
+// lies on the other operand, wires that cross it there get their points all the same.
 class PointsAtStretches {
  public:
-  // With ends: also where wires begin or cease to run along it.
+  // With `hasEnds`, also finds where wires begin or cease to run along the other operand.
   PointsAtStretches(const ZEOPolyArrangement& arrangement, const Meeting& meeting, bool hasEnds) {
     std::vector<Arrival> arrivals = FindArrivals(arrangement, meeting);
     std::ranges::sort(arrivals);
@@ -289,8 +293,8 @@ class PointsAtStretches {
   bool Contains(int vertex) const { return std::ranges::binary_search(_point, vertex); }
 
  private:
-  // A bar that comes to a vertex. Its wire is known by what holds it together there: an edge, or the vertex in which
-  // edges end. Null is a short cut of a wire that leaves the other operand for a moment.
+  // A bar that ends at a vertex. `wire` identifies the wire by what holds it together there: an edge, or the vertex at
+  // which edges end. Null means the short cut of a wire that leaves the other operand for a moment.
   struct Arrival {
     int vertex, operand;
     const ZEOPolyCell* wire;
@@ -300,7 +304,7 @@ class PointsAtStretches {
   };
   using Arrivals = std::span<const Arrival>;
 
-  // At the vertices to which stretches lead.
+  // Collects the bars at all vertices where wires run along the other operand.
   static std::vector<Arrival> FindArrivals(const ZEOPolyArrangement& arrangement, const Meeting& meeting) {
     std::vector<unsigned char> isAtStretch(arrangement.GetNbVertices());
     std::array<int, 2> ends;
@@ -345,7 +349,7 @@ class PointsAtStretches {
     return wires;
   }
 
-  // Whether a wire comes by that doesn't only begin or end a stretch.
+  // Returns whether a wire passes that doesn't only begin or end a stretch.
   static bool GoesOn(std::ptrdiff_t nbBars, std::ptrdiff_t nbLying) { return nbBars - nbLying > nbLying % 2; }
 
   static bool IsEndOrCrossed(Arrivals arrivals) {
@@ -363,7 +367,7 @@ class PointsAtStretches {
     return nbEnds > 0;
   }
 
-  // Whether two wires cross there without a common stretch.
+  // Returns whether two wires cross there without a common stretch.
   static bool IsCrossing(Arrivals arrivals) {
     const std::vector<Arrivals> others = SplitByWires(arrivals, false);
     for (const Arrivals& wire : SplitByWires(arrivals, true))
@@ -375,7 +379,7 @@ class PointsAtStretches {
     return false;
   }
 
-  // A ring that lies there as a whole begins and ends in its first vertex.
+  // A closed wire that lies completely on the other operand begins and ends at its first vertex.
   void AddStartsOfRings(const ZEOPolyArrangement& arrangement, const Meeting& meeting) {
     Arrangement::UnionFind stretches(arrangement.GetNbVertices());
     std::vector<int> starts;  // of bars

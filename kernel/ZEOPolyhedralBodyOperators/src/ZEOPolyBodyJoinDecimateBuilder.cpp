@@ -8,7 +8,7 @@
 
 namespace {
 
-// `report(cell, operand, source)` for each source, with operand 0 and null when there is none.
+// Calls `report(cell, operand, source)` for each source, or once with 0 and null if there is none.
 template <class Report>
 class SourceObserver : public ZEOPolyBodyNaryObserver {
  public:

@@ -14,7 +14,7 @@ struct Bar {
   double GetLength() const { return from.DistanceTo(to); }
 };
 
-// Lays the edges of a body one after the other.
+// Follows the edges of a body one after the other, chain by chain.
 class Walk {
  public:
   explicit Walk(const ZEOPolyBody& body) {
@@ -31,7 +31,8 @@ class Walk {
     bool isForward;
   };
 
-  // On from the end of the edge, then back from its start: so a closed chain begins at the edge's start.
+  // Extends the chain from the end of the edge first, then from its start. So a closed chain begins at the start of the
+  // edge.
   void AddChain(const ZEOPolyEdge& edge) {
     std::deque<Use> chain = {{&edge, true}};
     _isPassed[edge.GetCellTag()] = true;
@@ -66,7 +67,7 @@ class Walk {
     for (int rank = 1; rank < nbVertices; ++rank) _bars.push_back({getPlace(rank), getPlace(rank + 1)});
   }
 
-  std::vector<bool> _isPassed;  // By tag.
+  std::vector<bool> _isPassed;  // by tag
   std::vector<Bar> _bars;
 };
 

@@ -7,8 +7,8 @@
 
 namespace {
 
-// All faces, turned to agree with their neighbours. Where several lie on each other, the first operand tells how they
-// face whose layers there don't cancel.
+// Keeps all faces, oriented to agree with their neighbours. Where several faces coincide, the first operand whose
+// layers there don't cancel decides the orientation.
 class SurfaceRule : public ZEOPolyArrangementRule {
  public:
   explicit SurfaceRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches()) {
@@ -34,7 +34,7 @@ class SurfaceRule : public ZEOPolyArrangementRule {
   std::vector<short> _sense;  // by patch
 };
 
-// The matter of all operands, and all else that they hold.
+// Keeps the matter of all operands, and everything else that they have.
 class SolidRule : public Arrangement::PartitionRule {
  public:
   explicit SolidRule(const ZEOPolyArrangement& arrangement) : PartitionRule(arrangement, true) {}
@@ -51,7 +51,7 @@ ZEOPolyBodyNaryCombine::~ZEOPolyBodyNaryCombine() = default;
 HRESULT ZEOPolyBodyNaryCombine::Run() {
   _arrangement = GetNbOperands() > 0 ? MakeArrangement() : nullptr;
   if (!_arrangement) return E_FAIL;
-  for (int i = 0; i < GetNbOperands(); ++i) _arrangement->SetTool(i);  // Its parts meet as operands do.
+  for (int i = 0; i < GetNbOperands(); ++i) _arrangement->SetTool(i);  // its parts are joined as different operands are
   const HRESULT code = _arrangement->MakeRegions();
   if (code < 0 || (code != S_OK && !_isSurfacic)) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;

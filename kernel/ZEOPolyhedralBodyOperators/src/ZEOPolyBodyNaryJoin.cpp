@@ -7,7 +7,7 @@
 
 namespace {
 
-// Everything stays. Surfaces are turned to agree with their neighbours.
+// Keeps everything. Surfaces are oriented to agree with their neighbours.
 class JoinRule : public ZEOPolyArrangementRule {
  public:
   explicit JoinRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches()) {

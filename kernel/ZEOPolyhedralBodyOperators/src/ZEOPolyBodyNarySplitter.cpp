@@ -15,8 +15,8 @@ constexpr int Body = 0;  // the operand that is cut
 
 using Cutters = std::map<const ZEOPolyCell*, std::set<int>>;  // by volume or face
 
-// Each region of the body is a volume of its own, unless only cutters that may not cut it keep it from the next one.
-// Where faces are cut, that is all cutters; these leave edges in the faces.
+// Each region of the body is a separate volume, unless only cutters that may not cut it divide it from the next region.
+// If faces are cut, no cutter divides volumes: they only leave edges in the faces.
 class NarySplitRule : public ZEOPolyArrangementRule {
  public:
   NarySplitRule(const ZEOPolyArrangement& arrangement, const Cutters& cutters, bool cutsFaces)
@@ -34,7 +34,7 @@ class NarySplitRule : public ZEOPolyArrangementRule {
   }
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
-  // On a volume that it may not cut, a cutter leaves no trace.
+  // A cutter leaves no trace on a volume that it may not cut.
   bool IsSourceOfFace(const ZEOPolyArrangement& arrangement, int patch, int operand) const override {
     return operand == Body || _cutsFaces ||
            MayCutOneOf(arrangement.GetRegionSources(arrangement.GetRegionBehind(patch)), operand) ||
@@ -63,14 +63,14 @@ class NarySplitRule : public ZEOPolyArrangementRule {
     return region != 0 && arrangement.GetWindingNumber(region, Body) > 0;
   }
 
-  // Whether the patch lies on the body, or on a cutter that may cut the volume around it.
+  // Returns whether the patch lies on the body, or on a cutter that may cut the volume around it.
   bool IsWall(const ZEOPolyArrangement& arrangement, int patch) const {
     const auto& volumes = arrangement.GetRegionSources(arrangement.GetRegionBehind(patch));
     return std::ranges::any_of(arrangement.GetPatchSources(patch), [&](const auto& source) {
       return source.operand == Body || (!_cutsFaces && MayCutOneOf(volumes, source.operand));
     });
   }
-  // Where a cutter lies on faces, its triangles don't cut them; what else of it stands there does.
+  // Where a cutter lies on faces, its triangles don't cut them, but other parts of it that stand there do.
   static bool IsInCommonArea(const ZEOPolyArrangement& arrangement, int bar, int cutter) {
     int nbCommon = 0;
     for (const auto& at : arrangement.GetPatchesAtBar(bar)) {
@@ -96,12 +96,12 @@ class NarySplitRule : public ZEOPolyArrangementRule {
   const ZEOPolyArrangement& _arrangement;
   const Cutters& _cutters;
   const bool _cutsFaces;
-  std::vector<int> _matter;  // by region: the lowest one of its volume
+  std::vector<int> _matter;  // by region: the lowest region of its volume
 };
 
 }  // namespace
 
-// What a cutter has around the volumes that it may cut.
+// The part of a cutter near the volumes that it may cut.
 struct ZEOPolyBodyNarySplitter::Part {
   ZEORef<ZEOPolyBody> body;
   Arrangement::FirstStage stage;
@@ -118,7 +118,7 @@ void ZEOPolyBodyNarySplitter::AddSplitter(ZEOPolyBody* cutter, [[maybe_unused]] 
   assert(GetNbOperands() == 1 && number == std::ssize(_splitters) + 2);
   _splitters.push_back(cutter);
 }
-// Callers count operands from 1, as observers do, the arrangement from 0.
+// Callers and observers count operands from 1, the arrangement from 0.
 void ZEOPolyBodyNarySplitter::AddCellToDivide(const ZEOPolyCell& cell, const ZEORawCollint& splitterNumbers) {
   std::set<int>& cutters = _cutters[&cell];
   for (const int number : splitterNumbers) cutters.insert(number - 1);
@@ -138,7 +138,7 @@ HRESULT ZEOPolyBodyNarySplitter::Run() {
   return _arrangement ? S_OK : E_FAIL;
 }
 
-// Cutters that reach over all volumes would otherwise all cross each other, though each cuts a few.
+// Cutters that extend over all volumes would otherwise all cross each other, although each cuts only a few volumes.
 void ZEOPolyBodyNarySplitter::LimitCutters() {
   std::map<int, ZEOMathBox> places;  // by cutter
   for (const auto& [volume, cutters] : _cutters) {
@@ -147,7 +147,7 @@ void ZEOPolyBodyNarySplitter::LimitCutters() {
   }
   for (auto& [number, place] : places) {
     ZEOPolyBody& cutter = *_splitters[number - 1];
-    // The border of the part stays away from the volumes.
+    // the border of the part has to stay away from the volumes
     place.Inflate(place.GetLow().DistanceTo(place.GetHigh()) / 10);
     if (place.IsContaining(Arrangement::GetBox(cutter))) continue;
     Part part{ZEORef<ZEOPolyBody>(), Arrangement::FirstStage(1, number + 1)};

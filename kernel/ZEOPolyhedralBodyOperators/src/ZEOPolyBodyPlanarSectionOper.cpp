@@ -27,7 +27,7 @@ ZEOPolyCell* GetCell(const Element* element) {
   return static_cast<ZEOPolyCell*>(Poly::GetAttribute(element));
 }
 
-// Where two places become one, the lower cell stays.
+// Keeps the lower cell where two points are merged.
 class CellKeeper : public ZEOPolyPolygonObserver2D {
  public:
   HRESULT PrepareToMergeVertices(ZEOPolyVertex2D* kept, ZEOPolyVertex2D* merged) override { return Keep(kept, merged); }
@@ -46,15 +46,16 @@ class CellKeeper : public ZEOPolyPolygonObserver2D {
   }
 };
 
-// Each triangle that reaches out of the plane gives one bar: across, or where its side lies in the plane. For one that
-// reaches down, points in the plane count as above it, else as below. So its border comes down through the plane as
-// often as it goes up, and chains of closed skins close.
+// Cuts triangles with the plane. Each triangle that extends out of the plane gives one bar: across the triangle, or
+// along its side if that lies in the plane. If the triangle extends below the plane, corners in the plane count as
+// above it, otherwise as below. So its border passes down through the plane as often as up, and closed skins give
+// closed chains.
 class Cutter {
  public:
   Cutter(const ZEOMathPlane& plane, double tolerance, ZEOPolyPolygon2D& polygon)
       : _plane(plane), _tolerance(tolerance), _polygon(polygon) {}
 
-  // Beside the polygon.
+  // Returns whether there is anything besides the bars in the polygon.
   bool HasAreasOrPoints() const {
     if (_hasAreas || _touched.empty()) return _hasAreas;
     ZEOPointGrid<ZEOMathPoint2D, bool> places(_tolerance);
@@ -101,12 +102,13 @@ class Cutter {
   }
   double GetHeight(const ZEOMathPoint& point) const { return _plane.GetSignedDistance(point); }
   double GetHeight(int vertex) const { return GetHeight(_positions[vertex]); }
-  // Heights are rounded alike, so that no point in the box is beyond those of its corners.
+  // All heights are rounded in the same way, so no point in the box lies beyond the heights of its corners.
   bool IsNear(const ZEOMathBox& box) const {
     return GetHeight(GetUpperCorner(box.GetHigh(), box.GetLow())) <= _tolerance &&
            GetHeight(GetUpperCorner(box.GetLow(), box.GetHigh())) >= -_tolerance;
   }
-  // Of a box, as the plane's normal points; the lower one when low and high change places.
+  // Returns the corner of a box that is farthest along the plane's normal; the opposite one if `low` and `high` are
+  // exchanged.
   ZEOMathPoint GetUpperCorner(const ZEOMathPoint& low, const ZEOMathPoint& high) const {
     const ZEOMathVector normal = _plane.GetNormal();
     return {normal.GetX() > 0 ? high.GetX() : low.GetX(), normal.GetY() > 0 ? high.GetY() : low.GetY(),
@@ -115,7 +117,7 @@ class Cutter {
   bool IsBelow(int vertex) const { return GetHeight(vertex) < -_tolerance; }
   bool IsInPlane(int vertex) const { return std::abs(GetHeight(vertex)) <= _tolerance; }
 
-  // The faces around an edge have common places on it: those of its points and bars, by their ranks.
+  // The faces around an edge share the points on it. These are identified by the rank of the edge's point or bar.
   void ReadEdges() {
     _inPlane.RemoveAll();
     _onBar.RemoveAll();
@@ -141,7 +143,7 @@ class Cutter {
     }
   }
 
-  // Its bar runs from where the border comes down to where it goes up.
+  // The bar runs from where the border of the triangle passes down through the plane to where it passes up.
   void CutTriangle(const std::array<int, 3>& corners) {
     const bool reachesDown = std::ranges::any_of(corners, [this](int corner) { return IsBelow(corner); });
     const auto isLow = [&](int corner) { return IsBelow(corner) || (!reachesDown && IsInPlane(corner)); };
@@ -155,7 +157,7 @@ class Cutter {
     if (down != up) AddBar(*down, *up, *cell);
   }
 
-  // Those of a triangle in the plane, which doesn't tell their sense.
+  // Adds the edges of a triangle in the plane. Their direction is unknown, so their weight is 0.
   void AddEdges(const std::array<int, 3>& corners) {
     for (int k = 0; k < 3; ++k) {
       const int from = corners[k], to = corners[(k + 1) % 3];
@@ -176,7 +178,8 @@ class Cutter {
     return *bar;
   }
 
-  // Where the bar between both goes through the plane, or the first of them that lies in it.
+  // Returns the point where the bar between both vertices passes through the plane, or the first of them that lies in
+  // it.
   ZEOPolyVertex2D* GetPlace(int one, int other) {
     if (!IsInPlane(one) && IsInPlane(other)) std::swap(one, other);
     ZEOPolyVertex2D* place = nullptr;
@@ -219,7 +222,7 @@ class Cutter {
   bool _hasAreas = false;
   std::vector<ZEOMathPoint2D> _touched;  // corners in the plane of triangles that lie on one side of it
 
-  // Of the face that is cut.
+  // the face that is being cut
   ZEOPolyFace* _face = nullptr;
   const ZEOMathPoint* _positions = nullptr;
   ZEOMapOfIntToPtr _inPlane;    // mesh vertex -> place

@@ -12,7 +12,7 @@
 namespace {
 
 // A ray in the frame of a tree, along one axis after a shear (the method of Woop, Benthin and Wald). Each point is
-// sheared by itself, so that triangles agree on the bars and vertices that they have in common.
+// sheared independently, so triangles agree on the bars and vertices that they share.
 class ShearedRay {
  public:
   ShearedRay(const ZEOMathPoint& origin, const ZEOMathVector& direction) : _origin(origin), _direction(direction) {
@@ -23,7 +23,7 @@ class ShearedRay {
     _y = (_along + 2) % 3;
   }
 
-  // Boxes that the half-line misses by no more than rounding count.
+  // Also returns true for boxes that the half-line misses by no more than rounding.
   bool Meets(const ZEOMathBox& box) const {
     const double margin =
         1e-12 * std::max({_origin.GetMagnitude(), box.GetLow().GetMagnitude(), box.GetHigh().GetMagnitude()});
@@ -43,9 +43,10 @@ class ShearedRay {
     return first <= last * (1 + 1e-12);
   }
 
-  // Where the ray goes through a triangle: in its inside, a bar or a vertex, known by its end points.
+  // Where the ray passes through a triangle. `ends` are the end points of the bar, or the vertex, through which it
+  // passes; none inside the triangle.
   struct Crossing {
-    double param;  // In directions from the origin.
+    double param;  // distance from the origin, in lengths of the direction
     int nbEnds = 0;
     std::array<ZEOMathPoint, 2> ends;
   };
@@ -57,7 +58,7 @@ class ShearedRay {
       q[k].SetCoord(offset.GetCoord(_x) - steps * _direction.GetCoord(_x),
                     offset.GetCoord(_y) - steps * _direction.GetCoord(_y));
     }
-    // How the bar opposite to each corner turns about the ray.
+    // The side on which the ray passes the bar opposite to each corner.
     const ZEOMathPoint2D ray(0, 0);
     int turn[3], nbLeft = 0, nbRight = 0;
     for (int k = 0; k < 3; ++k) {
@@ -65,7 +66,7 @@ class ShearedRay {
       nbLeft += turn[k] > 0;
       nbRight += turn[k] < 0;
     }
-    if ((nbLeft > 0) == (nbRight > 0)) return false;  // Beside it, or along it.
+    if ((nbLeft > 0) == (nbRight > 0)) return false;  // the ray passes beside the triangle, or along it
 
     double weights[3], sum = 0, along = 0;
     for (int k = 0; k < 3; ++k) {
@@ -76,7 +77,7 @@ class ShearedRay {
     }
     if (!(sum > 0)) return false;
     crossing.param = along / (sum * _direction.GetCoord(_along));
-    // The corners that count make the inside, a bar or a vertex.
+    // The corners with a weight say where the hit lies: inside, on a bar or at a vertex.
     const int nbCorners = nbLeft + nbRight;
     for (int k = 0; k < 3 && nbCorners < 3; ++k) {
       if (turn[k]) crossing.ends[crossing.nbEnds++] = p[k];
@@ -112,7 +113,7 @@ std::unique_ptr<ZEOPolyBodyRayCastingIntersection> ZEOPolyBodyRayCastingOper::Ca
     struct Found {
       ShearedRay::Crossing crossing;
       int rank, triangle;
-      // What several triangles have in common comes together, the lowest of them first.
+      // Hits on what several triangles share are sorted next to each other, the lowest triangle first.
       auto GetKey() const {
         const bool isReversed = crossing.nbEnds == 2 && ToTuple(crossing.ends[1]) < ToTuple(crossing.ends[0]);
         return std::tuple(crossing.nbEnds, ToTuple(crossing.ends[isReversed]), ToTuple(crossing.ends[!isReversed]));

@@ -23,7 +23,8 @@ void Slivers::GeoCheckObserver::AddIntersection(ZEOPolyFace* face1, int triangle
 
 namespace {
 
-// Collapses bars of a copy of a mesh. Each collapse settles the vertices around it: the neighbourhood doesn't follow.
+// Collapses bars of a copy of a mesh. After a collapse, the vertices around it can't be moved any more, because the
+// neighbourhood isn't updated.
 class Collapser {
  public:
   explicit Collapser(const ZEOIPolyMesh& mesh)
@@ -34,7 +35,7 @@ class Collapser {
     _mesh->GetVertexFacetNeighborhood(_neighborhood.Out());
   }
 
-  // The number is that of the triangle in the mesh given. False when it isn't thin, or cannot go.
+  // `triangle` is its number in the original mesh. Returns false if the triangle isn't thin, or can't be removed.
   bool Remove(int triangle) {
     int corner[3];
     if (_mesh->GetTriangle(_copyOf.Get(triangle), corner) < 0) return false;
@@ -50,7 +51,7 @@ class Collapser {
     return Collapse(a, b) || Collapse(b, a);
   }
 
-  // Without the vertices that are gone.
+  // Returns the mesh without unused vertices.
   ZEOIPolyMesh* MakeMesh() const {
     ZEORawCollint triangles;
     for (ZEOIPolyMeshTriangleIterator it(_mesh.Get()); !it.End(); ++it) triangles.Append(it.GetTriangleId());
@@ -59,14 +60,15 @@ class Collapser {
   }
 
  private:
-  // Moves a vertex inside the mesh onto a neighbour.
+  // Moves the vertex `gone` inside the mesh onto its neighbour `kept`. Returns false if that isn't possible.
   bool Collapse(int gone, int kept) {
     ZEORawCollint around, aroundKept, triangles;
     _neighborhood->GetVerticesAroundVertex(gone, around);
     _neighborhood->GetVerticesAroundVertex(kept, aroundKept);
     if (_neighborhood->IsBorderVertex(gone) || _settled.contains(gone)) return false;
     if (std::any_of(around.begin(), around.end(), [this](int v) { return _settled.contains(v); })) return false;
-    // Only the two triangles at the bar may have corners next to both, else the mesh would fold onto itself.
+    // The two vertices may only have the two common neighbours in the triangles at their bar. Otherwise the mesh would
+    // fold onto itself.
     const auto isCommon = [&](int v) { return aroundKept.Locate(v) != 0; };
     if (std::count_if(around.begin(), around.end(), isCommon) != 2) return false;
 
@@ -101,7 +103,7 @@ class Collapser {
   std::set<int> _settled;
 };
 
-// Null when nothing could be removed.
+// Returns null if nothing could be removed.
 ZEORef<ZEOPolyBody> Collapse(const ZEOPolyBody& body, const ZEORawCollPV& anomalies) {
   std::map<const ZEOPolyFace*, std::set<int>> trianglesOf;
   for (void* entry : anomalies) {
@@ -126,7 +128,8 @@ ZEORef<ZEOPolyBody> Collapse(const ZEOPolyBody& body, const ZEORawCollPV& anomal
 
 }  // namespace
 
-// A collapse can bring new crossings, so it takes a few rounds; what is not gone then was no matter of slivers.
+// A collapse can cause new crossings, so there are several rounds. Crossings that are left then don't come from
+// slivers.
 HRESULT Slivers::Run() {
   constexpr int NbRounds = 5;
   ZEORef<GeoCheckObserver> observer;

@@ -50,7 +50,7 @@ HRESULT ZEOPolyBodyRepair::Heal(ZEOPolyBody& body, const ZEOMathTransformation* 
   if (healing.Run(&body, transformation) < 0 || healing.GetResult(healed.Out(), nullptr) != S_OK) return E_FAIL;
   if (ZEOPolyIsZEOBodyReady(healed.Get(), _options._tolerance, 0, _options._configuration, nullptr) != S_OK)
     return E_FAIL;
-  // Once more, the same again, for the observer.
+  // Build the same result again, this time for the observer.
   if (observer && healing.GetResult(healed.Out(), observer) != S_OK) return E_FAIL;
   _result = std::move(healed);
   return S_OK;

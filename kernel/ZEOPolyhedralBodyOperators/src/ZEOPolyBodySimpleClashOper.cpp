@@ -12,7 +12,7 @@ namespace {
 
 using Element = ZEOBVHTree::Element;
 
-// The part of a bar on a triangle, as shares of its length.
+// The part of a bar that lies on a triangle, as shares of the bar's length.
 struct Stretch {
   double from, to;
 };
@@ -45,7 +45,7 @@ class BarOnTriangle {
  private:
   double GetHeight(const ZEOMathVector& up, double share) const { return (_start + share * _along - _corners[0]) * up; }
 
-  // What lies straight above or below the triangle.
+  // Finds the part of the bar that lies perpendicularly above or below the triangle.
   bool FindAbove(const ZEOMathVector& up, Stretch& stretch) const {
     stretch = {0, 1};
     for (int k = 0; k < 3; ++k) {
@@ -58,7 +58,7 @@ class BarOnTriangle {
     return stretch.from <= stretch.to;
   }
 
-  // Passes just beside it.
+  // Finds the nearest point if the bar passes just beside the triangle.
   bool FindTouch(Stretch& stretch) const {
     const ZEOMathPoint bar[3] = {_start, _start + _along, _start + _along};
     ZEOMathPoint onBar;
@@ -75,10 +75,10 @@ class BarOnTriangle {
   const double _resolution;
 };
 
-// A place of an edge on a face, or a stretch.
+// A point or stretch of an edge that lies on a face.
 struct Meeting {
-  int bar, triangle;  // Places in the trees.
-  double from, to;    // Lengths along the edge.
+  int bar, triangle;  // elements in the trees
+  double from, to;    // lengths along the edge
   ZEOMathPoint start, end;
 };
 
@@ -108,7 +108,7 @@ void ForEachCell(Meetings meetings, const ZEOBVHTree& tree, int Meeting::*place,
   }
 }
 
-// Of an edge on a face. What hangs together over several triangles or bars becomes one.
+// Returns the points of an edge on a face. Stretches that continue over several triangles or bars are joined.
 ZEOListValZEOMathPoint GetPoints(Meetings meetings, double resolution) {
   std::sort(meetings.begin(), meetings.end(), [](const Meeting& a, const Meeting& b) { return a.from < b.from; });
   ZEOListValZEOMathPoint points;

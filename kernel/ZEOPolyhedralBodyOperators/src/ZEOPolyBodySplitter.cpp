@@ -18,7 +18,7 @@ using Arrangement::Body, Arrangement::Cutter;
 
 class SplitRule : public ZEOPolyArrangementRule {
  public:
-  // Cut in part: the cutter has been left in some of the volumes only.
+  // `isCutInPart`: the cutter was only kept in some of the volumes.
   SplitRule(const ZEOPolyArrangement& arrangement, int side, bool isCutInPart)
       : _side(side), _isSolid(arrangement.IsSolid(Body)), _isCutInPart(isCutInPart) {
     if (_isSolid) NumberMatter(arrangement);
@@ -38,7 +38,8 @@ class SplitRule : public ZEOPolyArrangementRule {
     return isMarked || IsKept(piece) ? own : 0;
   }
 
-  // On one side of a surface, the cut is its border, unless another piece on that side lies beyond it.
+  // On one side of a surface, the cut is its border. It only gets an edge there if another piece on that side lies
+  // beyond it.
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
     const int sense = _isSolid ? 0 : arrangement.GetMeetingSense(Body, Cutter, bar);
     if (sense == 0) return 0;
@@ -54,7 +55,8 @@ class SplitRule : public ZEOPolyArrangementRule {
     return _side == Splitter::AllPieces ? piece.cut == ZEOPolyArrangement::Divided : piece.IsOnSide(_side);
   }
 
-  // The volumes of the solid stay apart. The pieces on one side join where they meet, unless what divides is to stay.
+  // The volumes of the solid stay separate. The pieces on one side are merged where they meet, unless dividing faces
+  // are to be kept.
   void NumberMatter(const ZEOPolyArrangement& arrangement) {
     const bool keepsPieces = _side == Splitter::AllPieces || arrangement.GetOptions().KeepsDividingFaces();
     std::map<std::vector<int>, int> numbers;  // by volumes and piece
@@ -70,7 +72,7 @@ class SplitRule : public ZEOPolyArrangementRule {
     }
   }
 
-  // How the cutter leaves a volume of the solid.
+  // What the cutter does to a volume of the solid.
   struct Volume {
     bool isCut = false;
     std::set<int> pieces;
@@ -94,9 +96,9 @@ class SplitRule : public ZEOPolyArrangementRule {
     return volumes;
   }
 
-  // Matter of a volume may be in several parts, between which the skin lies on itself. Those that no cut divides stay,
-  // on either side, as whole volumes do. So do neighbours of the volumes that may be cut: where the cutter ends on
-  // their skin, they only count to one of its sides.
+  // The matter of a volume may have several parts, between which the skin coincides with itself. Parts that no cut
+  // divides are kept on either side, as whole volumes are. So are neighbours of the volumes that may be cut: if the
+  // cutter ends on their skin, they only seem to lie on one of its sides.
   bool StaysWhole(const ZEOPolyArrangement::Piece& piece, std::span<const int> own,
                   const std::map<int, Volume>& volumes) const {
     if (piece.cut != ZEOPolyArrangement::Divided)
@@ -104,7 +106,7 @@ class SplitRule : public ZEOPolyArrangementRule {
     return _isCutInPart && std::ranges::all_of(own, [&](int tag) { return volumes.at(tag).pieces.size() == 1; });
   }
 
-  // A face with one kept volume on both sides.
+  // Returns whether a face with the same kept volume on both sides is kept.
   bool IsInsideFaceKept(const ZEOPolyArrangement& arrangement, int patch, bool isOwn) const {
     if (_matter[arrangement.GetRegionBehind(patch)] == 0) return false;
     const ZEOPolyBodyOverlayOptions& options = arrangement.GetOptions();
@@ -141,14 +143,14 @@ HRESULT ZEOPolyBodySplitter::Run() {
   _arrangement = GetNbOperands() == 2 ? MakeArrangement() : nullptr;
   if (!_arrangement) return E_FAIL;
   _arrangement->SetTool(Cutter);
-  // Only of the body to cut it matters whether a solid is open.
+  // It only matters for the body to cut whether a solid is open.
   HRESULT code = _arrangement->MakeRegions();
   if (code >= 0 && _test) code = LeaveAllowedParts();
   if (code < 0 || (code != S_OK && _arrangement->IsSolid(Body))) _arrangement.reset();
   return _arrangement ? S_OK : E_FAIL;
 }
 
-// Arranges the body anew, with the parts of the cutter that may cut it in place of the whole.
+// Arranges the body again, with only those parts of the cutter that may cut it.
 HRESULT ZEOPolyBodySplitter::LeaveAllowedParts() {
   ZEORef<ZEOPolyBody> cutter;
   _parts = std::make_unique<Arrangement::FirstStage>(2);

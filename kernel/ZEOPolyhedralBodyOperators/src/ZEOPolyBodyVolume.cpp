@@ -18,7 +18,7 @@ namespace {
 struct Moments {
   double volume = 0;
   ZEOMathVector first;
-  double second[3][3] = {};  // Row <= column.
+  double second[3][3] = {};  // only row <= column is used
 
   Moments& operator+=(const Moments& other) { return Add(other, 1); }
   Moments& Add(const Moments& other, double factor) {
@@ -30,7 +30,7 @@ struct Moments {
   }
 
   void AddPyramid(const ZEOMathVector& a, const ZEOMathVector& b, const ZEOMathVector& c) {
-    // The normal first: products of far places would lose it.
+    // Compute the normal first: products of distant points would lose it to rounding.
     const double determinant = a * ((b - a) ^ (c - a));
     const ZEOMathVector sum = a + b + c;
     volume += determinant / 6;
@@ -50,7 +50,7 @@ struct Moments {
         if (i != j) {
           inertia.SetCoef(i, j, -product);
           inertia.SetCoef(j, i, -product);
-        } else {  // Counts for the two other axes.
+        } else {  // counts for the two other axes
           for (const int axis : {(i + 1) % 3, (i + 2) % 3})
             inertia.SetCoef(axis, axis, inertia.GetCoef(axis, axis) + product);
         }
@@ -59,7 +59,7 @@ struct Moments {
   }
 };
 
-// With sides only of the faces that bound matter.
+// Returns the bounding box. With `sides`, only of the faces that bound matter.
 ZEOMathBox GetBox(const ZEOPolyBody& body, const Checks::FaceSides* sides = nullptr) {
   ZEOMathBox all, box;
   for (int i = 1; i <= body.GetNbFaces(); ++i)
@@ -78,7 +78,7 @@ HRESULT ZEOPolyBodyVolume::ComputeBodyVolumeAndInertia(const ZEOPolyBody& body, 
   volume = 0;
   const Checks::FaceSides sides(body);
   const ZEOMathBox box = GetBox(body, &sides);
-  ZEOMathPoint origin;  // Near the body, so that little is lost to rounding.
+  ZEOMathPoint origin;  // near the body, so that little is lost to rounding
   if (box.GetBoxCenter(origin) < 0) return S_FALSE;
 
   Moments moments;
@@ -102,7 +102,7 @@ HRESULT ZEOPolyBodyVolume::ComputeBodyVolumeAndInertia(const ZEOPolyBody& body, 
   return S_OK;
 }
 
-// Shells that only touch along an edge stay apart there.
+// Shells that only touch along an edge stay separate there.
 double ZEOPolyBodyVolume::ComputeVolumeOfShells(const ZEOPolyBody& body) {
   const int count = body.GetNbFaces();
   std::vector<std::pair<int, int>> uses;  // edge and face
@@ -117,7 +117,7 @@ double ZEOPolyBodyVolume::ComputeVolumeOfShells(const ZEOPolyBody& body) {
     first = next;
   }
 
-  ZEOMathPoint origin;  // Near the body, so that little is lost to rounding.
+  ZEOMathPoint origin;  // near the body, so that little is lost to rounding
   GetBox(body).GetBoxCenter(origin);
   std::vector<double> volume(count);
   for (int i = 0; i < count; ++i) {

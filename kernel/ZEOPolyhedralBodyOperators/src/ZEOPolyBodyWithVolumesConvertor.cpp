@@ -18,7 +18,7 @@
 
 namespace {
 
-// Finds the volumes of one body. Face i, from 0, has the sides 2 i, in front of it, and 2 i + 1, behind it.
+// Finds the volumes of a body. Face i, from 0, has the sides 2 i in front of it and 2 i + 1 behind it.
 class VolumeFinder {
  public:
   VolumeFinder(const ZEOPolyBody& body, const ZEOMapOfPtrToInt& behind, const ZEOMapOfPtrToInt& front)
@@ -29,12 +29,12 @@ class VolumeFinder {
     }
   }
 
-  // A set of sides that hang together.
+  // A set of connected sides.
   struct Shell {
-    int number = 0;  // Of the volume, as the caller counts.
+    int number = 0;  // of the volume, as the caller counts
     std::vector<int> sides;
-    double volume = 0.0;  // Above 0 when it lies around matter.
-    int skin = 0;         // In the nesting.
+    double volume = 0.0;  // above 0 if it lies around matter
+    int skin = 0;         // its number in the nesting
   };
   struct Volume {
     const Shell* outer;
@@ -47,7 +47,7 @@ class VolumeFinder {
     return PlaceShells();
   }
   const std::vector<Volume>& GetVolumes() const { return _volumes; }
-  // A side whose other side is in the same shell belongs to a wall.
+  // Returns whether the side belongs to a wall: the other side of the face is in the same shell.
   bool IsWall(int side) { return _volumeOf[side] == _volumeOf[side ^ 1] && _sets.Find(side) == _sets.Find(side ^ 1); }
 
  private:
@@ -55,13 +55,13 @@ class VolumeFinder {
     const ZEOPolyEdge* edge;
     int volume;
     int side;
-    const ZEOPolySurfaceVertexLine* line;  // Of the edge, on the face.
+    const ZEOPolySurfaceVertexLine* line;  // of the edge, on the face
   };
   using SidesAtEdge = std::span<const SideAtEdge>;
 
-  // Two sides of one volume at an edge hang together. Where the volume touches itself there are more of them; there the
-  // shells decide that are still open: those that come to the edge an odd number of times. Where more than two are open
-  // everywhere, the angles at one edge have to tell.
+  // Joins sides that bound a volume together. If a volume has just two sides at an edge, these are connected. If it
+  // touches itself there, it has more. Then the shells that are still open are joined: those that have an odd number of
+  // sides at the edge. If there are more than two open shells everywhere, the angles at one edge have to decide.
   bool JoinSides() {
     std::vector<SideAtEdge> uses;
     for (int i = 0; i < _body.GetNbFaces(); ++i) {
@@ -112,13 +112,13 @@ class VolumeFinder {
     return open;
   }
 
-  // Joins the sides between which the volume lies at the edge, unless faces lie on each other there or the angles
+  // Joins the sides between which the volume lies at the edge. Does nothing if faces coincide there, or if the angles
   // contradict the volumes.
   void JoinByAngles(SidesAtEdge sides) {
     constexpr int none = -1;
     struct Sheet {
       const ZEOPolySurfaceVertexLine* line;
-      int before = none, after = none;  // Sides on which the volume lies, going round the edge.
+      int before = none, after = none;  // sides on which the volume lies, before and after the sheet, around the edge
     };
     std::vector<Sheet> sheets;
     ZEOMathPoint start, end;
@@ -127,7 +127,7 @@ class VolumeFinder {
       ZEORawCollint left, right;
       use.line->GetTriangles(&left, &right);
       const bool isOnLeft = left[1] != 0;
-      if (isOnLeft == (right[1] != 0)) return;  // The edge lies inside the face.
+      if (isOnLeft == (right[1] != 0)) return;  // the edge lies inside the face
       if (sheets.empty() || sheets.back().line != use.line) {
         sheets.push_back({use.line});
         apexes.Append(GetApex(*use.line, isOnLeft ? left[1] : right[1]));
@@ -147,7 +147,7 @@ class VolumeFinder {
     }
     for (const auto& [after, before] : pairs) _sets.Join(after, before);
   }
-  // The corner of a triangle that doesn't lie on the first bar of the line.
+  // Returns the corner of the triangle that isn't on the first bar of the line.
   static ZEOMathPoint GetApex(const ZEOPolySurfaceVertexLine& line, int triangle) {
     int corners[3];
     line.GetMesh()->GetTriangle(triangle, corners);
@@ -176,12 +176,12 @@ class VolumeFinder {
     }
   }
 
-  // Each outer shell makes a volume; a void belongs to the smallest one of its number around it.
+  // Each outer shell makes a volume. A void belongs to the smallest volume of its number that surrounds it.
   bool PlaceShells() {
     const auto isOuter = [this](const Shell& shell) {
       return shell.volume > 0.0 && !std::ranges::all_of(shell.sides, [this](int side) { return IsWall(side); });
     };
-    std::map<int, std::vector<int>> volumesOf;  // By number, the smallest first.
+    std::map<int, std::vector<int>> volumesOf;  // by number, the smallest first
     for (const Shell& shell : _shells) {
       if (!isOuter(shell)) continue;
       volumesOf[shell.number].push_back(static_cast<int>(_volumes.size()));
@@ -206,8 +206,8 @@ class VolumeFinder {
   }
 
   const ZEOPolyBody& _body;
-  std::vector<int> _volumeOf;  // By side, as the caller counts; 0 for none.
-  ZEODisjointSets _sets;       // Of sides.
+  std::vector<int> _volumeOf;  // by side, as the caller counts; 0 for none
+  ZEODisjointSets _sets;       // of sides
   ZEOPolySkinNesting _nesting;
   std::vector<Shell> _shells;
   std::vector<Volume> _volumes;
@@ -225,7 +225,7 @@ void AddFaces(ZEOPolyBody& body, ZEOPolyVolume* volume, const VolumeFinder::Shel
   }
 }
 
-// Cells of the copy stand in the same order as their sources.
+// The cells of the copy are in the same order as their sources.
 void Report(ZEOPolyBody& source, ZEOPolyBody& copy, bool isMoved, ZEOPolyBodyNaryObserver& observer) {
   ZEOPolyBodyOperandCellIterator sources;
   const auto tell = [&](ZEOPolyCell* cell) {

@@ -15,7 +15,7 @@
 
 namespace {
 
-// Compares half-planes around a line by the angle from a first one, exactly.
+// Compares half-planes around a line exactly, by their angle from a first half-plane.
 class AroundBar {
  public:
   AroundBar(const ZEOMathPoint& start, const ZEOMathPoint& end, const ZEOMathPoint& first)
@@ -26,7 +26,7 @@ class AroundBar {
     }
   }
 
-  // Below 0 when a comes before b, 0 when both lie in one half-plane.
+  // Returns a value below 0 if `a` comes before `b`, 0 if both lie in one half-plane.
   int Compare(const ZEOMathPoint& a, const ZEOMathPoint& b) const {
     const int quarterOfA = GetQuarter(a), quarterOfB = GetQuarter(b);
     if (quarterOfA != quarterOfB) return quarterOfA - quarterOfB;
@@ -34,7 +34,7 @@ class AroundBar {
   }
 
  private:
-  // 0 with the first one, 1 up to half a turn, 2 opposite, 3 beyond.
+  // Returns 0 in the first half-plane, 1 up to half a turn from it, 2 opposite to it, 3 beyond.
   int GetQuarter(const ZEOMathPoint& point) const {
     const int turn = _arithmetic.Orient3D(_start, _end, _first, point);
     if (turn != 0) return turn > 0 ? 1 : 3;
@@ -47,21 +47,21 @@ class AroundBar {
 
   const ZEOPolyExactArithmetic _arithmetic{2};
   const ZEOMathPoint &_start, &_end, &_first;
-  int _axis = 0;  // along which the plane of the first one is seen best
+  int _axis = 0;  // the axis along which the plane of the first half-plane is seen best
 };
 
-// What one side of a face shows along the edge.
+// One side of a face along the edge.
 struct Sheet {
   int position;  // in the caller's lists
   const ZEOFace* face;
   const ZEODomain* shell;
-  int side;                          // 1 or -1 as the border of the sheet runs through the edge
+  int side;                          // 1 or -1 as the border of the sheet runs along the edge or against it
   int orientation;                   // of the face in the shell
   std::vector<ZEOMathPoint> apexes;  // of the triangles at its bars, in the order of the edge
 };
 
-// The points of the edge, and beside each bar the far corner of the triangle on the asked side, seen along the face's
-// normal. No when the face has no triangle somewhere.
+// Reads the points of the edge and, for each bar, the far corner of the triangle on the requested side, seen along the
+// face's normal. Returns false if the face has no triangle at a bar.
 bool ReadBars(const ZEOEdge& edge, const ZEOFace& face, int side, bool isInside, std::vector<ZEOMathPoint>& points,
               std::vector<ZEOMathPoint>& apexes) {
   short ofCurve = 1, onSurface = 1;
@@ -91,7 +91,7 @@ bool ReadBars(const ZEOEdge& edge, const ZEOFace& face, int side, bool isInside,
   return !apexes.empty() && apexes.size() + 1 == points.size();
 }
 
-// Sheets in one half-plane.
+// Sheets in the same half-plane.
 using Group = std::vector<const Sheet*>;
 
 std::vector<Group> SortAtBar(const std::vector<Sheet>& sheets, const std::vector<ZEOMathPoint>& points, int bar) {
@@ -108,8 +108,9 @@ std::vector<Group> SortAtBar(const std::vector<Sheet>& sheets, const std::vector
   return groups;
 }
 
-// How far two sheets get apart at a bar: as far as the smaller triangle reaches. The direction of a short bar is a
-// guess, the more so the farther along it an apex lies.
+// Returns how far two sheets separate at a bar, measured where the smaller triangle ends. The direction of a short bar
+// is uncertain, the more so the farther an apex lies from it along the bar. So the result is reduced in that
+// proportion.
 double GetGap(const Sheet& a, const Sheet& b, const std::vector<ZEOMathPoint>& points, int bar) {
   ZEOMathVector along = points[bar + 1] - points[bar];
   const double length = along.Norm();
@@ -133,7 +134,7 @@ struct SortedSheets {
   int bar = 0;
   std::vector<Group> groups;
 
-  // Of each sheet from the next one.
+  // Returns the distance of each sheet from the next one.
   std::vector<double> GetGaps(const std::vector<ZEOMathPoint>& points) const {
     Group sheets;
     for (const Group& group : groups) sheets.insert(sheets.end(), group.begin(), group.end());
@@ -144,7 +145,8 @@ struct SortedSheets {
   }
 };
 
-// Sheets that touch somewhere along the edge part elsewhere: the bar that tells most of them apart, and best.
+// Sheets that touch at one bar of the edge may separate at another. Uses the bar at which most sheets can be
+// distinguished, and of these the one with the largest gaps.
 SortedSheets SortAtBestBar(const std::vector<Sheet>& sheets, const std::vector<ZEOMathPoint>& points, double clearGap) {
   std::set<std::pair<const ZEOFace*, int>> different;
   for (const Sheet& sheet : sheets) different.emplace(sheet.face, sheet.side);
@@ -162,7 +164,7 @@ SortedSheets SortAtBestBar(const std::vector<Sheet>& sheets, const std::vector<Z
   return best;
 }
 
-// Puts a sheet of that shell at the front, or at the back.
+// Move a sheet of the given shell to the front or the back. Return false if there is none.
 bool MoveToFront(Group& group, const ZEODomain* shell) {
   const auto found =
       std::find_if(group.begin(), group.end(), [&](const Sheet* sheet) { return sheet->shell == shell; });
@@ -177,7 +179,7 @@ bool MoveToBack(Group& group, const ZEODomain* shell) {
   return isFound;
 }
 
-// So that no shell gets between two sheets of another one that could be neighbours.
+// Arranges coinciding sheets so that no shell gets between two sheets of another one that could be neighbours.
 void ArrangeGroups(std::vector<Group>& groups) {
   const auto single = std::find_if(groups.begin(), groups.end(), [](const Group& group) { return group.size() == 1; });
   if (single != groups.end()) std::rotate(groups.begin(), single, groups.end());
@@ -215,11 +217,11 @@ HRESULT ZEOPolySortFacesAroundEdge(const ZEOEdge& edge, const ZEOListPtrZEOFace&
       sheets.push_back({position, faces[position], shells[position], side, orientations[position], {}});
     }
   }
-  // Operators may have moved each of two sheets by the resolution and a little more.
+  // operators may have moved each of two sheets by a little more than the resolution
   const double clearGap = 3 * edge.GetContainer()->GetTolerance().GetResolution();
   SortedSheets sorted;
   std::vector<double> gaps(2, HUGE_VAL);
-  if (sheets.size() < 3) {  // Any order is right.
+  if (sheets.size() < 3) {  // any order is right
     for (const Sheet& sheet : sheets) sorted.groups.push_back({&sheet});
   } else {
     std::vector<ZEOMathPoint> points;

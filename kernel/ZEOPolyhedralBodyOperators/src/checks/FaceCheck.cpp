@@ -61,7 +61,7 @@ class FaceChecker {
     Arrangement::ForEach(_bars.GetNbTriangles(), Arrangement::LongBlock, [&](int triangle) {
       const std::array<int, 3>& corners = _bars.GetCorners(triangle);
       for (int side = 0; side < 3; ++side) {
-        // The half-bars of a bar follow each other by increasing number, so each pair is seen once.
+        // The half-bars of a bar are linked in ascending order, so each pair is seen once.
         for (int last = 3 * triangle + side, next; (next = _bars.GetAround(last)) > last; last = next) {
           const int other = ZEOPolyMeshBars::TriangleOf(next), otherSide = next - 3 * other;
           const std::array<int, 3>& otherCorners = _bars.GetCorners(other);
@@ -75,14 +75,14 @@ class FaceChecker {
     if (isDoubled) Add(Diagnosis::eBadFace_DuplicateTriangles, &_face);
   }
 
-  // All triangles must hang together over bars.
+  // All triangles must be connected by bars.
   void CheckParts() {
     if (_bars.CountParts() > 1) Add(Diagnosis::eBadFace_NonContiguousSurface, &_face);
   }
 
   // ---- Edges on the mesh ----
 
-  // In the sense of its triangle.
+  // A bar on the border of the mesh, in the direction of its triangle.
   struct BorderBar {
     int start, end;
     bool isCovered = false;
@@ -102,7 +102,7 @@ class FaceChecker {
     return found != _border.end() && found->start == start && found->end == end ? &*found : nullptr;
   }
 
-  // An edge follows the border from end to end, with the face on one side, or lies inside.
+  // An edge follows the border from end to end, with the face on one side, or lies inside the face.
   void AddEdge(ZEOPolyEdge& edge, const ZEOPolySurfaceVertexLine& line) {
     const int count = line.GetNbVertices(), use = _nbUses++;
     _places.push_back({line.GetVertexId(1), use, Place::End, edge.GetStartVertex()});
@@ -134,7 +134,7 @@ class FaceChecker {
     if (!IsUsed(place)) Add(Diagnosis::eBadFace_UnreferencedVertices, &_face);
   }
 
-  // Asked only away from the border, so few faces need their neighbourhood.
+  // Only needed away from the border, so few faces create their neighbourhood.
   const ZEOIPolySurfaceVertexFacetNeighborhood& GetNeighborhood() {
     if (!_neighborhood) _mesh.GetVertexFacetNeighborhood(_neighborhood.Out());
     return *_neighborhood;
@@ -150,17 +150,17 @@ class FaceChecker {
 
   // ---- Cells at mesh vertices ----
 
-  // What a mesh vertex is to a cell: where an edge ends, an isolated vertex, or where an edge passes.
+  // What a mesh vertex is for a cell: the end of an edge, an isolated vertex, or a vertex that an edge passes.
   struct Place {
     enum Kind { End, Isolated, Passage };
 
     int meshVertex;
-    int use;  // by which it came here; an edge on a seam has two
+    int use;  // number of the line or vertex that put the cell here; an edge on a seam has two
     Kind kind;
     ZEOPolyCell* cell;
   };
 
-  // One vertex cell may stand at a mesh vertex, with all edges there ending at it, or one edge may pass.
+  // At a mesh vertex, there may either be one vertex cell, at which all edges there end, or one edge that passes.
   void CheckPlaces() {
     std::stable_sort(_places.begin(), _places.end(), [](const Place& one, const Place& two) {
       return one.meshVertex != two.meshVertex ? one.meshVertex < two.meshVertex : one.kind < two.kind;
@@ -190,7 +190,7 @@ class FaceChecker {
 
   ZEOPolyFace& _face;
   const ZEOIPolyMesh& _mesh;
-  std::optional<ZEOPolyMeshBars> _ownBars;  // Unless they are known.
+  std::optional<ZEOPolyMeshBars> _ownBars;  // empty if the mesh has them already
   const ZEOPolyMeshBars& _bars;
   ZEORef<ZEOIPolySurfaceVertexFacetNeighborhood> _neighborhood;
   std::vector<BorderBar> _border;  // sorted

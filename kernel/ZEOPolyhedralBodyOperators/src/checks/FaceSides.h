@@ -10,22 +10,23 @@ class ZEOPolyVolume;
 
 namespace Checks {
 
-// Which skins the faces of a body make: that of each volume, and that of the one-sided faces outside volumes. Faces are
-// known by their tags.
+// Finds the skins that the faces of a body form: one for each volume, and one for the one-sided faces outside volumes.
+// Faces are identified by their tags.
 class FaceSides {
  public:
   struct Side {
     const ZEOPolyVolume* volume = nullptr;
-    int orientation = 0;  // 1: the triangles point out of the volume or shell, -1 into it, 0: no side
+    int orientation = 0;  // 1: the triangles point out of the volume or shell, -1: into it, 0: no side
   };
 
   explicit FaceSides(const ZEOPolyBody& body);
 
-  // None when the same lies on both sides of the face.
+  // Both sides are unset if the same lies on both sides of the face.
   const std::array<Side, 2>& Get(int face) const { return _sides[face]; }
-  // A solid without volumes is bounded by all its one-sided faces.
+  // Returns whether the side bounds matter. A solid without volumes is bounded by all its one-sided faces.
   bool IsMatter(const Side& side) const { return side.volume || !_hasVolumes; }
-  // How the triangles face the matter of a solid; 0 with matter on both sides.
+  // Returns 1 if the triangles face away from the matter of a solid, -1 if they face into it, 0 if there is matter on
+  // both sides.
   int GetOrientation(int face) const;
 
  private:

@@ -36,15 +36,15 @@ class MatterChecker {
   }
 
  private:
-  // A side of a face that bounds matter, at an edge. The face's sides are numbered by twice its tag, and one more.
+  // A side of a face that bounds matter, at an edge. The sides of a face have the numbers 2 * tag and 2 * tag + 1.
   struct Use {
     int edge;
     const ZEOPolyVolume* volume;
     int side;
-    int orientation;  // those of a closed skin add up to 0
+    int orientation;  // adds up to 0 over a closed skin
   };
 
-  // Both lie on one side of a face.
+  // Returns whether two volumes lie on the same side of a face.
   bool AreVolumesInEachOther() const {
     for (int i = 1; i <= _body.GetNbFaces(); ++i) {
       const auto& [one, other] = _sides.Get(_body.GetFace(i)->GetCellTag());
@@ -70,8 +70,8 @@ class MatterChecker {
     std::sort(_uses.begin() + first, _uses.end(), isBefore);
   }
 
-  // Two sides that meet alone at an edge are of one skin. Where more meet, several skins may touch: then only those
-  // belong together that are open without each other.
+  // If only two sides meet at an edge, they belong to one skin. If more meet, several skins may touch there: then only
+  // those are joined that would otherwise be open.
   void JoinSides(bool isCrowded) {
     for (std::size_t first = 0, end; first < _uses.size(); first = end) {
       const auto isOther = [&](const Use& use) {
@@ -97,7 +97,7 @@ class MatterChecker {
   struct Skin {
     const ZEOPolyVolume* volume = nullptr;
     std::vector<std::pair<const ZEOIPolyMesh*, int>> meshes;  // with their orientations
-    int sense = 0;                                            // 1 around matter, -1 around a void, 0 for flat ones
+    int sense = 0;                                            // 1 around matter, -1 around a void, 0 if flat
   };
 
   void CollectSkins() {
@@ -152,7 +152,8 @@ class MatterChecker {
     return true;
   }
 
-  // Two skins can be in one place. Then matter lies in the void that it fills, and copies lie in each other.
+  // Two skins can coincide. Then matter lies in the void that it fills, and of two equal ones, each would lie in the
+  // other.
   bool IsInside(int skin, int other) {
     if (skin == other || _skins[other].sense == 0) return false;
     const HRESULT answer = _nesting.IsEnclosing({{other, 1}}, skin);
@@ -161,7 +162,7 @@ class MatterChecker {
     return !HaveSameTriangles(_skins[skin], _skins[other]) && _nesting.IsEnclosing({{skin, 1}}, other) < 0;
   }
 
-  // As where two operands of a join hold the same volume, which stays one.
+  // Happens if two operands of a join contain the same volume, which stays a single one.
   static bool HaveSameTriangles(const Skin& one, const Skin& other) {
     const auto getTriangles = [](const auto& mesh) {
       const ZEOPolyMeshView view = mesh.first->GetView();

@@ -7,7 +7,7 @@ class ZEOIPolyMesh;
 namespace Checks {
 
 struct MeshMeasure {
-  double volume = 0;  // of the pyramids from the origin to the triangles, above 0 where these face away from it
+  double volume = 0;  // of the pyramids from the origin to the triangles, positive if these face away from it
   double area = 0;
 
   MeshMeasure& operator+=(const MeshMeasure& other) {
@@ -18,7 +18,7 @@ struct MeshMeasure {
 };
 MeshMeasure MeasureMesh(const ZEOIPolyMesh& mesh, const ZEOMathPoint& origin);
 
-// Exact: a triangle without area.
+// Returns whether a triangle has no area. Exact.
 bool AreInLine(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c);
 
 }  // namespace Checks

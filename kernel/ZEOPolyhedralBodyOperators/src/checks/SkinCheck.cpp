@@ -72,7 +72,7 @@ class SkinChecker {
     }
   }
 
-  // All curves of an edge run through the same places.
+  // All curves of an edge have to run through the same points.
   void CheckCurves(ZEOPolyEdge& edge, Findings& findings) const {
     const ZEOIPolyCurve* first = nullptr;
     unsigned int error = 0;
@@ -105,8 +105,8 @@ class SkinChecker {
     return false;
   }
 
-  // Around an edge the faces of each skin of matter cancel. Of other faces any number may meet there, but two that meet
-  // alone are wound alike. False when matter is open.
+  // Around an edge, the orientations of the faces have to cancel for each skin of matter. Any number of other faces may
+  // meet there, but if there are only two, they have to be wound alike. Returns false if matter is open.
   bool CheckSides(ZEOPolyEdge& edge, Findings& findings) const {
     const auto [first, last] =
         std::equal_range(_report.uses.begin(), _report.uses.end(), BorderUse{edge.GetCellTag(), 0, 0},
@@ -144,7 +144,7 @@ class SkinChecker {
     return isClosed;
   }
 
-  // Both faces at an edge can tell the same of it.
+  // Removes duplicates: both faces at an edge may report the same finding for it.
   void SortFindings() {
     const auto key = [](const Finding& finding) { return std::tuple(finding.cell->GetCellTag(), finding.error); };
     Findings& all = _report.findings;

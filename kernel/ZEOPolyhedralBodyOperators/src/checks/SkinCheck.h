@@ -12,21 +12,21 @@ struct Finding {
   ZEOPolyCell* cell;
 };
 
-// An edge on a face, both known by their tags.
+// An edge on a face, both identified by their tags.
 struct BorderUse {
   int edge, face;
   int side;  // 1: the face lies on the left of the edge, -1 on its right, 0 on both sides
 };
 
-// What the faces of a body, their edges and vertices make of each other.
+// The result of the check of faces, and of the edges and vertices between them.
 struct SkinReport {
-  std::vector<Finding> findings;  // each once, by the tags of the cells
+  std::vector<Finding> findings;  // each once, sorted by the tags of the cells
   std::vector<BorderUse> uses;    // by edge
-  bool hasFreeBorder = false;     // a face ends where it has no edge
-  bool isOpen = false;            // the faces that bound matter don't pair up around an edge, or a volume has none
+  bool hasFreeBorder = false;     // a face has a border without an edge
+  bool isOpen = false;            // the faces that bound matter don't pair up around an edge, or a volume has no faces
 };
 
-// A solid body bounds matter: with its volumes, or without them with all its one-sided faces.
+// A solid bounds matter with its volumes, or if it has none, with all its one-sided faces.
 SkinReport CheckSkin(const ZEOPolyBody& body, bool isSolid, double resolution);
 
 }  // namespace Checks

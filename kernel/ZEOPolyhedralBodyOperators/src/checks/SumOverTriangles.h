@@ -3,8 +3,8 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
-// Calls add(sum, a, b, c) for the corners of each triangle, on many threads, and answers the sum of the sums. These are
-// rounded in the same way whatever the number of threads.
+// Calls add(sum, a, b, c) for the corners of each triangle, on several threads, and returns the total of the sums. The
+// rounding doesn't depend on the number of threads.
 template <class Sum, class Add>
 Sum SumOverTriangles(const ZEOIPolyMesh& mesh, Add&& add) {
   const ZEOPolyMeshView view = mesh.GetView();

@@ -29,7 +29,7 @@ using GeoDiagnosis = ZEOPolyBodyGeoDiagnosis;
 
 constexpr unsigned int ErrorBits = 3;  // fatal or error; all else is a warning
 
-// The words for a cell, by its dimension.
+// Error codes for a cell, by its dimension.
 constexpr unsigned int OutsideModelSize[] = {GeoDiagnosis::eBadVertex_OutsideModelSize,
                                              GeoDiagnosis::eBadEdge_OutsideModelSize,
                                              GeoDiagnosis::eBadFace_OutsideModelSize};
@@ -40,7 +40,7 @@ constexpr unsigned int SelfIntersecting[] = {0, GeoDiagnosis::eBadEdge_SelfInter
                                              GeoDiagnosis::eBadFace_SelfIntersecting};
 constexpr unsigned int SelfContact[] = {0, GeoDiagnosis::eBadEdge_SelfContact, GeoDiagnosis::eBadFace_SelfContact};
 
-// The word for two cells, by the lower and the higher dimension.
+// Error codes for two cells, by the lower and the higher dimension.
 constexpr unsigned int Intersection[3][3] = {
     {0, 0, 0},
     {0, GeoDiagnosis::eBadEdgeEdgeIntersection, GeoDiagnosis::eBadEdgeFaceIntersection},
@@ -50,7 +50,7 @@ constexpr unsigned int Contact[3][3] = {
     {0, GeoDiagnosis::eBadEdgeEdgeContact, GeoDiagnosis::eBadEdgeFaceContact},
     {0, 0, GeoDiagnosis::eBadFaceFaceContact}};
 
-// Cells that can meet others, from the lower dimension to the higher.
+// Two cells that meet, by their numbers. The first one has the higher dimension, or the same.
 struct CellPair {
   std::array<int, 2> cell;
   bool isCrossing;
@@ -91,7 +91,7 @@ class ReadinessChecker {
     return _isReady ? S_OK : S_FALSE;
   }
 
-  // Where triangles may pass through each other, if that is known.
+  // If set, triangles can only pass through each other near these points.
   std::optional<std::span<const ZEOMathPoint>> doubtfulPlaces;
 
  private:
@@ -108,7 +108,7 @@ class ReadinessChecker {
     _isReady = false;
   }
 
-  // A free border is told as a warning, but no loop can be made along it.
+  // A free border is reported as a warning, but the body isn't ready then, because no loop can be made along it.
   void AddSkin(const SkinReport& skin) {
     for (const Finding& finding : skin.findings) Add(finding.error, finding.cell);
     if (skin.hasFreeBorder) _isReady = false;
@@ -124,7 +124,7 @@ class ReadinessChecker {
 
   enum Flaw : unsigned int { IsBoundless = 1, IsOutside = 2, IsNarrow = 4, IsDegenerate = 8 };
 
-  // By cell. Places that are boundless can't be worked with.
+  // Returns the flaws by cell. Nothing can be calculated with boundless coordinates.
   std::vector<unsigned int> FindFlaws() {
     const auto isInside = [&](const ZEOMathPoint& p) {
       const double size = _tolerance.ModelSize();
@@ -157,7 +157,8 @@ class ReadinessChecker {
     if (_isSolid && all & (IsBoundless | IsOutside)) AddToBody(GeoDiagnosis::eBadBody_OutsideModelSize);
   }
 
-  // Rounding can put a corner right on the bar opposite. That is a cap like any other: only equal corners are worse.
+  // Rounding can put a corner exactly on the opposite bar. That counts as a cap like any other: only equal corners are
+  // degenerate.
   unsigned int GetFlaws(const std::array<int, 3>& vertex) const {
     const int count = vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3;
     const auto getCorner = [&](int k) -> const ZEOMathPoint& { return _elements.position[vertex[k]]; };
@@ -194,7 +195,7 @@ class ReadinessChecker {
 
   // ---- Elements together ----
 
-  // One record a pair, and none of a contact where they cross.
+  // Returns one entry for each pair of cells; if they cross, no contact is listed.
   std::vector<CellPair> FindMeetingCells() const {
     std::vector<Meeting> meetings;
     FindMeetings(_elements, _tolerance, _search, meetings);
@@ -211,7 +212,8 @@ class ReadinessChecker {
     return pairs;
   }
 
-  // Looks at the elements with a corner there, and at all that come near to these.
+  // Returns whether elements cross near the places. Only checks elements with a corner there, and all that come near
+  // these.
   bool IsAnyCrossingAt(std::span<const ZEOMathPoint> places) const {
     const std::vector<ZEOMathBox> boxes = GetBoxesAt(places);
     if (boxes.empty()) return false;
@@ -228,7 +230,7 @@ class ReadinessChecker {
     return box;
   }
 
-  // For each place where elements have a corner, the box of all of them.
+  // Returns, for each place at which elements have a corner, the bounding box of these elements.
   std::vector<ZEOMathBox> GetBoxesAt(std::span<const ZEOMathPoint> places) const {
     if (places.empty()) return {};
     ZEOMapOf3DoublesToInt numberOf;
@@ -251,8 +253,8 @@ class ReadinessChecker {
     return boxes;
   }
 
-  // The elements that come near to any of the boxes. Most of those that follow each other lie beside each other, so
-  // they are looked at in blocks first.
+  // Selects the elements that come near any of the boxes. Successive elements mostly lie side by side, so they are
+  // first tested in blocks.
   Elements SelectNear(const std::vector<ZEOMathBox>& boxes) const {
     constexpr int BlockSize = 32;
     ZEOBoxTree tree;
@@ -290,7 +292,7 @@ class ReadinessChecker {
     return near;
   }
 
-  // Solids also cross where they are twice: faces that lie on each other and face the same way.
+  // Solids also cross where the same matter occurs twice: there, faces coincide and face the same way.
   bool AreCrossing(const Meeting& meeting) const {
     if (meeting.kind == ZEOPolyMeeting::Crossing) return true;
     if (meeting.kind != ZEOPolyMeeting::Overlap || meeting.depth != 0 || meeting.isInDoubt || !_isSolid) return false;
@@ -303,7 +305,7 @@ class ReadinessChecker {
   }
 
   void AddPair(const CellPair& pair) {
-    // Cells stand from the higher dimension to the lower.
+    // The cell with the higher dimension comes first.
     ZEOPolyCell *lower = _elements.cell[pair.cell[1]], *higher = _elements.cell[pair.cell[0]];
     const int low = lower->GetDimension(), high = higher->GetDimension();
     if (lower == higher)
@@ -328,7 +330,7 @@ class ReadinessChecker {
   const BodyElements _elements;
   ZEORef<ZEOPolyBodyAttributes> _attributes;
   bool _isSolid, _isReady = true;
-  bool _isModelLargeEnough = false;  // For all vertices.
+  bool _isModelLargeEnough = false;  // whether it is large enough for all vertices
   std::unique_ptr<ZEOPolyBodyDiagnosis> _diagnosis = std::make_unique<ZEOPolyBodyDiagnosis>();
   std::unique_ptr<ZEOPolyBodyGeoDiagnosis> _geoDiagnosis = std::make_unique<ZEOPolyBodyGeoDiagnosis>();
 };
