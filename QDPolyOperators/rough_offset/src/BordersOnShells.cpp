@@ -33,7 +33,8 @@ void BordersOnShells::AddShell(const ZEOIPolyMesh& mesh) {
   ++_NbShells;
 }
 
-// They do where a place is as far from both as they move: over a border, if both bend towards it there.
+// Offsets meet where a point has the offset distance from both shells. That happens above a border if both shells bend
+// towards it there.
 bool BordersOnShells::DoOffsetsMeet(double distance) const {
   ZEOBoxTree tree;
   const std::vector<int> order = tree.Build(_Boxes);
@@ -54,7 +55,7 @@ bool BordersOnShells::DoOffsetsMeet(double distance) const {
       const bool goesOn = distance * (normal - normalOfOther).Norm() <= 2 * _Resolution;
       if (other.shell == own.shell || goesOn) return false;
       const ZEOMathPoint meeting = bar.middle + distance / (1 + normal * normalOfOther) * (normal + normalOfOther);
-      // Offsets that only touch in a point have no stretch of their line in common.
+      // Offsets that only touch in a point have no piece of this line in common.
       const ZEOMathDirection line(normal ^ normalOfOther);
       const auto haveCommon = [&](const ZEOMathPoint& place) {
         return own.GetDistance(place - distance * normal) < _Resolution &&

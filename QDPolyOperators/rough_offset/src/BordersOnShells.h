@@ -7,12 +7,12 @@
 
 class ZEOIPolyMesh;
 
-// Finds shells that end on each other, so that their offsets pass through each other.
+// Finds shells whose borders lie on other shells so that their offsets pass through each other.
 class BordersOnShells {
  public:
   explicit BordersOnShells(double resolution) : _Resolution(resolution) {}
 
-  // Its triangles face to the side of the offset.
+  // The triangles of the shell have to face the side of the offset.
   void AddShell(const ZEOIPolyMesh& mesh);
   bool DoOffsetsMeet(double distance) const;
 
@@ -32,6 +32,6 @@ class BordersOnShells {
   const double _Resolution;
   int _NbShells = 0;
   std::vector<Triangle> _Triangles;
-  std::vector<ZEOMathBox> _Boxes;  // Of the triangles.
+  std::vector<ZEOMathBox> _Boxes;  // by triangle
   std::vector<BorderBar> _Bars;
 };

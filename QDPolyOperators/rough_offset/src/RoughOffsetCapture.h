@@ -9,15 +9,15 @@ class ZEOBody;
 class ZEOPolyBody;
 class ZEOSoftwareConfiguration;
 
-// What developers see of a rough offset while the environment asks for it: lines in the trace, and files.
+// Output for developers, if environment variables request it: lines in the trace, and files.
 
-// A line by the rules of printf.
+// Writes a line, formatted as by printf.
 void TraceRoughOffset(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
-// Where a file goes. When a body has several domains, each has files of its own in a folder below.
+// The folder and name of a file. If a body has several domains, each has its own files in a subfolder.
 struct RoughOffsetCapture {
   explicit RoughOffsetCapture(const char* fileName, int domain = 0);
-  // No unless the environment asks for files.
+  // Returns false unless the environment variables request files.
   explicit operator bool() const { return !folder.IsEmpty(); }
   void Save(ZEOBody* body, ZEOSoftwareConfiguration* configuration) const;
   void Save(ZEOPolyBody& body) const;
@@ -25,7 +25,7 @@ struct RoughOffsetCapture {
   ZEOUnicodeString folder, name;
 };
 
-// Triangles that every viewer of meshes shows, each with vertices of its own.
+// Writes triangles in a format that every mesh viewer can read. Each triangle has its own vertices.
 class RoughOffsetTriangleFile {
  public:
   explicit RoughOffsetTriangleFile(const RoughOffsetCapture& place);

@@ -21,35 +21,36 @@
 
 namespace {
 
-// A vertex on the border. Its numbers stay good: a corner that changes is done, and a new one takes its place.
+// A vertex on the border. Its number in the list stays valid: a corner that changes is marked as done, and replaced by
+// a new one.
 struct Corner {
   int vertex;
-  int before, behind;  // Corners; the surface lies left of the way.
-  int triangle;        // At the bar to the corner behind.
-  double angle;        // Of the surface.
+  int before, behind;  // numbers of the neighbouring corners; the surface lies on the left of the border
+  int triangle;        // the triangle at the bar from this corner to `behind`
+  double angle;        // angle of the surface at the corner
   bool isDone = false;
 };
 
-// The border advances over its notches, the narrowest first.
+// The border advances over its notches, beginning with the narrowest one.
 class AdvancingFront {
  public:
   AdvancingFront(ZEOIPolyMesh& mesh, double maxDistance) : _mesh(mesh), _maxDistance(maxDistance) {}
 
   HRESULT Run();
   const std::set<int>& GetAdded() const { return _added; }
-  // Takes these added triangles back, with all that were put onto them: else holes would stay.
+  // Removes these added triangles, and all that were attached to them later; otherwise there would be holes.
   void TakeBack(const std::set<int>& triangles);
   void Save(const RoughOffsetCapture& capture) const;
 
  private:
-  static constexpr double LeastAngle = 7 * std::numbers::pi / 6;  // Of the surface at a notch.
+  static constexpr double LeastAngle = 7 * std::numbers::pi / 6;  // least angle of the surface at a notch
 
   HRESULT FindCorners();
   void Fill(int corner);
   bool FindInnerPoint(const Corner& corner, const ZEOMathPoint& before, const ZEOMathPoint& behind,
                       ZEOMathPoint& point) const;
   int AddTriangle(int a, int b, int c);
-  // At a vertex of the triangle.
+  // Returns the angle of the triangle at one of its vertices.
   double GetAngle(int triangle, int vertex) const;
   ZEOMathVector GetNormal(int triangle) const;
   ZEOMathPoint GetPosition(int vertex) const;
@@ -58,9 +59,9 @@ class AdvancingFront {
 
   ZEOIPolyMesh& _mesh;
   const double _maxDistance;
-  double _meanSquareLength = 0;  // Of the bars on the border.
+  double _meanSquareLength = 0;  // of the bars on the border
   std::vector<Corner> _corners;
-  std::set<std::pair<int, int>> _bars;  // At vertices of the border.
+  std::set<std::pair<int, int>> _bars;  // those at vertices of the border
   std::set<int> _added;
   std::priority_queue<std::pair<double, int>, std::vector<std::pair<double, int>>, std::greater<>> _notches;
 };
@@ -75,14 +76,14 @@ HRESULT AdvancingFront::Run() {
   return S_OK;
 }
 
-// Where several parts of the surface touch in a vertex, the room between them is not that of one notch: it stays.
+// Where several parts of the surface touch in a vertex, the space between them isn't a single notch. It isn't filled.
 HRESULT AdvancingFront::FindCorners() {
   const ZEOPolyMeshBars bars(_mesh);
   ZEOPolySurfaceBorderLoopsExtractor loops(bars);
   if (loops.Run() < 0) return E_FAIL;
 
   std::vector<double> angles(_mesh.GetMaxVertexId() + std::size_t(1), -1);
-  std::map<std::pair<int, int>, int> triangleAt;  // By the ends of a bar, in the sense of the border.
+  std::map<std::pair<int, int>, int> triangleAt;  // by start and end of a bar, in the direction of the border
   for (int half = 0; half < bars.GetNbHalves(); ++half) {
     if (!bars.IsBorder(half)) continue;
     triangleAt[{bars.GetStart(half), bars.GetEnd(half)}] = bars.GetTriangleId(ZEOPolyMeshBars::TriangleOf(half));
@@ -129,7 +130,7 @@ ZEOMathPoint AdvancingFront::GetPosition(int vertex) const {
   return position;
 }
 
-// One triangle over the notch, or two where it is wide and folded.
+// Adds one triangle over the notch, or two if the notch is wide and folded.
 void AdvancingFront::Fill(int number) {
   const Corner corner = _corners[number], before = _corners[corner.before], behind = _corners[corner.behind];
   const ZEOMathPoint start = GetPosition(before.vertex), end = GetPosition(behind.vertex);
@@ -167,7 +168,8 @@ int AdvancingFront::AddTriangle(int a, int b, int c) {
   return triangle;
 }
 
-// Near the middle between both sides, on the planes of the triangles there.
+// Finds a point near the middle between both sides, on the planes of the triangles there. Returns false if one triangle
+// is enough.
 bool AdvancingFront::FindInnerPoint(const Corner& corner, const ZEOMathPoint& before, const ZEOMathPoint& behind,
                                     ZEOMathPoint& point) const {
   constexpr double LeastFold = std::numbers::pi / 8;
@@ -203,7 +205,7 @@ int AdvancingFront::AddCorner(const Corner& corner) {
 
 void AdvancingFront::TakeBack(const std::set<int>& triangles) {
   std::set<std::pair<int, int>> lostBars;
-  for (const int triangle : _added) {  // In their order.
+  for (const int triangle : _added) {  // in the order in which they were added
     int corners[3];
     _mesh.GetTriangle(triangle, corners);
     const std::pair<int, int> bars[] = {GetBar(corners[0], corners[1]), GetBar(corners[1], corners[2]),

@@ -4,14 +4,14 @@
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 
-// Smooths the ragged border of an open offset: fills its notches with triangles.
+// Smooths the ragged border of an open offset by filling its notches with triangles.
 class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderFiller {
  public:
   explicit ZEOQDPolyRoughOffsetBorderFiller(const ZEOTolerance& tolerance) : _Tolerance(tolerance) {}
 
-  // Wider notches stay.
+  // Wider notches aren't filled.
   void SetMaxDistance(double distance) { _MaxDistance = distance; }
-  // Answers a copy of the mesh with more triangles. None of them passes through others.
+  // `output` becomes a copy of the mesh with more triangles. None of the added ones passes through another triangle.
   HRESULT AddTrianglesOnBorder(const ZEOIPolyMesh& input, ZEORef<ZEOIPolyMesh>& output) const;
 
  private:

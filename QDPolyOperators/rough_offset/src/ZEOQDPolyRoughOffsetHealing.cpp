@@ -1,5 +1,5 @@
-// What thinning out may have broken in the pieces of an offset: a few triangles pass through each other, a piece has
-// lost its volume.
+// Repairs what the decimation may have broken in the pieces of an offset: a few triangles pass through each other, or a
+// piece has lost its volume.
 
 #include "RoughOffsetCapture.h"
 #include "ZEOFuzzyPolyOper/ZEOPolySubMeshInclusionTree.h"
@@ -23,7 +23,7 @@ namespace {
 
 void Trace(const char* text) { ZEOKVXOutput::GetOut() << text << "\n"; }
 
-// Null when they are not the reason, or when the triangles left are no better.
+// Returns null if the crossings don't come from slivers, or if the resulting triangles are no better.
 ZEORef<ZEOIPolyMesh> RemoveSlivers(ZEOPolyBody& body, const ZEORawCollPV& crossings, const ZEOTolerance& tolerance) {
   ZEOPolyBodyCheckedEditor editor(&body, tolerance, nullptr, 2);
   const ZEORef<ZEOIPolyMesh> none;
@@ -45,7 +45,7 @@ bool IsFacingInwards(const ZEOIPolyMesh& closed, const ZEOTolerance& tolerance) 
 
 }  // namespace
 
-// `areClosed`: the pieces must be, or their holes are filled.
+// With `areClosed`, the pieces have to be closed, and their holes are filled.
 HRESULT Ext::ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool areClosed, double start, double end) {
   const int count = pieces.GetNbSubMeshes();
   const double share = (end - start) / std::max(1, count);
@@ -71,7 +71,7 @@ HRESULT Ext::ChecksAndHealAllSubmeshes(ZEOPolySubMeshInclusionTree& pieces, bool
   return S_OK;
 }
 
-// 1 when the mesh has changed; it is null then when nothing is left.
+// Returns 1 if the mesh has changed. The mesh is null then if nothing is left of it.
 HRESULT Ext::CheckAndHealSubmesh(ZEORef<ZEOIPolyMesh>& mesh, bool isClosed, double start, double end) {
   if (options.isDecimationDisabled || ZEOQDPolyVariables::PolyRoughOffset_DecimationUnderControl) return S_OK;
   ZEOPolySurfaceBorderLoopsExtractor borders(mesh.Get());

@@ -1,4 +1,4 @@
-// Which domains are offset together, on which grid, and which distances that allows.
+// Determines which domains are offset together, on which grid, and which distances that allows.
 
 #include <algorithm>
 #include <cmath>
@@ -131,7 +131,8 @@ HRESULT Ext::GetApproximationOfMinOffsetValue(double& value) {
 // ---------------------------------------------------------------------------------------------------------------------
 // Domains whose offsets would meet
 
-// Distances between domains cost much: each is measured once, when it is asked for and the boxes don't tell enough.
+// Measuring distances between domains is slow. So each is measured only once, and only if it is needed and the bounding
+// boxes aren't sufficient.
 struct Ext::DomainDistances {
   explicit DomainDistances(Ext& asking) : ext(asking) {
     for (const ZEODomain* domain : ext._Body.GetDomains()) boxes.push_back(GetBox(*domain));
@@ -171,7 +172,7 @@ struct Ext::DomainDistances {
     return distance >= 0 && distance < limit;
   }
 
-  // Would offsets of that size meet, with their errors?
+  // Returns whether offsets by this distance would meet, including their errors.
   bool AreClose(const Subset& one, const Subset& two, double offset) {
     const double first = GetDeviation(one.voxelSize), second = GetDeviation(two.voxelSize);
     ZEOMathBox box = one.box;
@@ -185,8 +186,8 @@ struct Ext::DomainDistances {
     return false;
   }
 
-  // Unites the first two that are close. Answers the larger one's place, or -1. Where only one has grown since the last
-  // time, those before it are still apart from all others.
+  // Unites the first two subsets that are close. Returns the position of the united subset, or -1. `grown` is the only
+  // subset that has changed since the last call; those before it are still apart from all others.
   int UniteTwo(std::vector<Subset>& subsets, double offset, int grown = 0) {
     const auto known = static_cast<std::size_t>(grown);
     for (std::size_t i = 0; i < subsets.size(); ++i) {
@@ -243,7 +244,8 @@ HRESULT Ext::MergeSubsets(std::vector<Subset>& subsets) {
   }
 }
 
-// Shells that have a vertex in common. No when there are none, or when the grid for them would be too coarse.
+// Unites shells that have a vertex in common. Returns false if there are none, or if the grid for them would be too
+// coarse.
 bool Ext::UniteTouchingShells(std::vector<Subset>& subsets) const {
   std::map<const ZEOCell*, int> subsetAt;
   ZEODisjointSets groups(static_cast<int>(subsets.size()));
@@ -273,7 +275,7 @@ bool Ext::UniteTouchingShells(std::vector<Subset>& subsets) const {
   return hasUnited;
 }
 
-// Voxels must not come near the resolution.
+// Chooses a coarser grid if the voxels are too close to the resolution.
 HRESULT Ext::CoarsenSubset(Subset& subset) {
   const double least = 4 * _Tolerance.ResolutionForLengthTest();
   if (subset.voxelSize >= least) return S_OK;
@@ -291,7 +293,7 @@ HRESULT Ext::CoarsenSubset(Subset& subset) {
   return FailAsOffsetIsTooSmall(GetDepth(Fine), 2);
 }
 
-// No when the next depth is too deep.
+// Chooses the next finer grid. Returns false if that is too fine.
 bool Ext::RefineSubset(Subset& subset) const {
   double voxelSize = 0;
   if (subset.depth >= GetMaxDepth() || ComputeVoxelSize(subset.box, subset.depth + 1, options.offset, voxelSize) < 0 ||
@@ -303,7 +305,7 @@ bool Ext::RefineSubset(Subset& subset) const {
   return true;
 }
 
-// Tells the smallest distance that would do.
+// Fails with an error that states the smallest possible distance.
 HRESULT Ext::FailAsOffsetIsTooSmall(int firstDepth, int ofCase) {
   ZEOKVXOutput::GetOut()
       << "FAILED : the offset can not be performed without reaching the max_depth allowed by the operator. [Case "
@@ -321,8 +323,8 @@ HRESULT Ext::FailAsOffsetIsTooSmall(int firstDepth, int ofCase) {
                   "OffsetValue invalid for this input, but ERROR while looking for the minimum offsetValue.");
 }
 
-// The larger the distance, the more domains are offset together; and the larger their box, the larger the distance must
-// be. So it grows until nothing changes.
+// A larger distance means that more domains are offset together. Their larger box in turn requires a larger distance.
+// So the distance is increased until nothing changes any more.
 bool Ext::ApproximateMinOffsetValue(int depth, bool isLastTry, double& value) {
   value = 0;
   if (depth > GetMaxDepth() || depth < BaseDepth) return false;
@@ -352,7 +354,7 @@ bool Ext::ApproximateMinOffsetValue(int depth, bool isLastTry, double& value) {
     }
     return least;
   };
-  // A run that merges none has a grid for each domain, and the smallest one has the smallest voxels.
+  // If domains aren't merged, each has its own grid, and the smallest domain has the smallest voxels.
   std::vector<Subset> domains = subsets;
   std::vector<Subset>& grids = MergesSubsets() ? subsets : domains;
   DomainDistances distances(*this);

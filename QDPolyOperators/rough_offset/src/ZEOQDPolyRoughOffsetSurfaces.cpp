@@ -1,4 +1,4 @@
-// The offset of surfaces to one side, and the thick surfaces between them and their offset.
+// Makes the offset of surfaces to one side, and thick surfaces between surfaces and their offset.
 
 #include <cmath>
 #include <memory>
@@ -24,8 +24,8 @@
 
 using Ext = ZEOQDPolyRoughOffsetTopExt;
 
-// Thousands of triangles that nobody has joined needn't be offset to learn that they meet. Shells with common vertices
-// may still do as one.
+// Fails if shells end on each other so that their offsets would meet. This avoids the offset of thousands of triangles
+// that were never joined. Shells with common vertices are accepted, because they may still be offset as one shell.
 HRESULT Ext::CheckBorders(std::vector<Subset> subsets) {
   if (subsets.size() < 2 || UniteTouchingShells(subsets)) return S_OK;
   BordersOnShells borders(_Tolerance.ResolutionForLengthTest());
@@ -47,7 +47,7 @@ HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, doub
   ZEOListPtrZEOBody offsets;
   const ZEORef<ZEOKVXJournalList> journal(GetWorkingJournal() ? new ZEOKVXJournalList(GetSoftwareConfiguration())
                                                               : nullptr);
-  const double share = (end - start) / static_cast<double>(subsets.size() + 1);  // The last one for the join.
+  const double share = (end - start) / static_cast<double>(subsets.size() + 1);  // the last share is for the join
   for (const Subset& subset : subsets) {
     ZEOBody* offset = nullptr;
     if (OffsetShell(subset, start, start + share, journal.Get(), offset) < 0) return E_FAIL;
@@ -65,8 +65,8 @@ HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, doub
   });
   if (TrySubOperator(join, start, end) != S_OK) {
     TraceRoughOffset("ERROR while merging the offsets of the different domains");
-    // Where bent shells touch in a corner, their offsets may pass through each other above it. As one shell they touch
-    // there, too.
+    // Where bent shells touch in a corner, their offsets may pass through each other above it. If they are offset as
+    // one shell, they touch there, too.
     std::vector<Subset> united = subsets;
     if (!HasBeenInterrupted() && UniteTouchingShells(united)) {
       _Used = {};
@@ -84,10 +84,10 @@ HRESULT Ext::OffsetShells(const std::vector<Subset>& subsets, double start, doub
   return S_OK;
 }
 
-// The accuracy asked for is the least one: where the borders of a rough surface can't be smoothed, finer grids may do.
+// The requested accuracy is the minimum: if the borders of a rough surface can't be smoothed, finer grids may help.
 HRESULT Ext::OffsetShell(Subset subset, double start, double end, ZEOKVXJournalList* journal, ZEOBody*& result) {
   constexpr int NbFinerGrids = 2;
-  constexpr double ShareOfFirst = 0.9;  // Mostly it is the only one.
+  constexpr double ShareOfFirst = 0.9;  // mostly, there is only one grid
   const UsedGrids before = _Used;
   for (int grid = 0;; ++grid) {
     const double tryEnd = grid == NbFinerGrids ? end : start + ShareOfFirst * (end - start);
@@ -118,8 +118,8 @@ ZEOBody* Ext::MakeOneShell(const Subset& subset) const {
   return body;
 }
 
-// No body when nothing is left. 1 when the borders can't be smoothed, maybe since nothing is left that the grid can
-// show.
+// `result` is null if nothing is left. Returns 1 if the borders can't be smoothed. A possible reason is that nothing is
+// left that the grid can represent.
 HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZEOKVXJournalList* journal,
                               ZEOBody*& result, bool& isNothingLeft) {
   const int rank = subset.domains.front(), captured = _Body.GetNbDomains() > 1 ? rank : 0;
@@ -147,7 +147,8 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
   if (CleanOffsetOfShell(offset, isOpen, subset.voxelSize, offsetEnd, cleaningEnd) < 0) return E_FAIL;
   if (!offset) return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
 
-  // What rises from a border misses the offset where another border is nearer to that. There the second way helps.
+  // The surfaces that rise from a border don't meet the offset where another border is nearer to it. The second method,
+  // cutting by distance, helps there.
   constexpr int ClosesHoles = 9244;
   bool closesHoles = true;
   ZEORef<ZEOTopOpInError> reason;
@@ -182,14 +183,14 @@ HRESULT Ext::TryOffsetOfShell(const Subset& subset, double start, double end, ZE
   } else {
     FailWith("QDPolyInPolyRoughOffsetInternalError_ERR_9227", "fail while smoothing the borders of the result.");
   }
-  return closesHoles ? E_FAIL : S_FALSE;  // A finer grid closes them, too.
+  return closesHoles ? E_FAIL : S_FALSE;  // a finer grid closes the holes, too
 }
 
-// Null when nothing is left.
+// `offset` becomes null if nothing is left.
 HRESULT Ext::CleanOffsetOfShell(ZEORef<ZEOIPolyMesh>& offset, bool isOpen, double voxelSize, double start, double end) {
   if (offset->GetNbTriangles() > 0 && isOpen && !options.isAddTrianglesDisabled) {
     ZEOQDPolyRoughOffsetBorderFiller filler(_Tolerance);
-    constexpr double WidestNotch = 4;  // In voxels. What is wider may lie between two parts of the border.
+    constexpr double WidestNotch = 4;  // in voxels; a wider one may lie between two parts of the border
     filler.SetMaxDistance(WidestNotch * voxelSize);
     ZEORef<ZEOIPolyMesh> filled;
     if (filler.AddTrianglesOnBorder(*offset, filled) < 0) {

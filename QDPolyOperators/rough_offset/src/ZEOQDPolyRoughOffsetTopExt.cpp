@@ -144,7 +144,7 @@ HRESULT Ext::CheckBody() {
 }
 
 HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth, double start, double end) {
-  // Developers may have surfaces cut out of what lies around them, too.
+  // Developers can also have surfaces cut out of the envelope around them.
   const bool isEnvelope = options.isEnvelope || (_IsSurface && ZEOQDPolyVariables::PolyRoughOffset_EnvelopToSurface);
   const std::unique_ptr<ZEOPolyMeshOffset> offset(
       ZEOCreateZEOPolyMeshOffset(GetSoftwareConfiguration(), _Tolerance, &in, &out, options.offset, depth));
@@ -160,12 +160,11 @@ HRESULT Ext::RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth
   if (!options.isDecimationDisabled) offset->SetDecimation(Margin * voxelSize);
   const HRESULT code = offset->Run();
   if (offset->HasBeenInterrupted()) Interrupt();
-  if (isEnvelope && options.offset < 0) out.Flip(1);  // It faces as the surface does.
+  if (isEnvelope && options.offset < 0) out.Flip(1);  // the result has to face as the surface does
   return SetProgressionValue(end) == E_FAIL ? E_FAIL : code;
 }
 
-// ---------------------------------------------------------------------------------------------------------------------
-// Volumes, and what lies around bodies
+// Volumes and envelopes
 
 HRESULT Ext::OffsetVolumes(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result) {
   ZEOQDPolyWorkingObjects working;
@@ -208,7 +207,7 @@ HRESULT Ext::OffsetSubset(const Subset& subset, double start, double end, ZEOBod
   return SetProgressionValue(end) == E_FAIL ? E_FAIL : S_OK;
 }
 
-// Smaller pieces are crumbs of the grid.
+// Smaller pieces are artefacts of the grid.
 void Ext::RemoveSmallVolumes(ZEOPolySubMeshInclusionTree& pieces, double voxelSize) const {
   const double least = std::pow(GetDeviation(voxelSize), 3);
   const int count = pieces.GetNbSubMeshes();
@@ -228,7 +227,7 @@ namespace {
 HRESULT Convert(ZEOQDPolyMeshFromBodyConverter* created, ZEORef<ZEOIPolyMesh>& mesh) {
   const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(created);
   if (!converter) return E_FAIL;
-  converter->SetMeshOrientation(-1);  // Out of the matter.
+  converter->SetMeshOrientation(-1);  // so that it faces out of the matter
   ZEORef<ZEOPolyCompactMeshConst> made;
   if (converter->Run(*&made.Out()) < 0) return E_FAIL;
   mesh.Reset(made.Detach());
@@ -265,8 +264,9 @@ HRESULT Ext::AddShells(const Subset& subset, ZEOPolySubMeshInclusionTree& pieces
   return S_OK;
 }
 
-// Each piece that faces outwards bounds a volume, and the voids right in it are its voids. A face comes from the shells
-// from which it was offset: those on the side where there is matter, or, of a body that shrinks, on the other one.
+// Each piece that faces outwards bounds a volume; the pieces directly inside it are the voids of that volume. The
+// sources of a face are the shells from which it was offset: those on the side where there is matter, or on the other
+// side if the body shrinks.
 void Ext::BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListPtrZEODomain& shells, ZEOBody& result) {
   const bool grows = options.offset > 0;
   const auto isVoid = [&](int piece) { return pieces.GetSubMeshVolume(piece) < 0; };
@@ -292,7 +292,7 @@ void Ext::BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListP
     const int around = pieces.GetSubMeshAround(piece);
     (around < 0 ? outermost : inside[around]).push_back(piece);
   }
-  // The volumes in its voids come before it.
+  // The volumes inside the voids of a volume are added before it.
   const std::function<void(int)> buildVolume = [&](int piece) {
     ZEOVolume* volume = _PolyFactory.CreateVolume();
     volume->AddDomain(makeShell(piece), ZEOLocationOuter);

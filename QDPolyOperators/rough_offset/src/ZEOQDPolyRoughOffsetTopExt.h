@@ -9,9 +9,12 @@ class ZEOIPolyMesh;
 class ZEOPolyBody;
 class ZEOPolySubMeshInclusionTree;
 
-// The implementation object of the rough offset. Its sources: the run, and that of volumes; that of surfaces
-// (…Surfaces.cpp); the healing of offset meshes (…Healing.cpp); which domains are offset together, on which grid
-// (…Subsets.cpp); options and queries (…TopOper.cpp).
+// The implementation object of the rough offset. Its source files:
+//  - ZEOQDPolyRoughOffsetTopExt.cpp: the run, and the offset of volumes;
+//  - …Surfaces.cpp: the offset of surfaces;
+//  - …Healing.cpp: the repair of offset meshes;
+//  - …Subsets.cpp: which domains are offset together, and on which grid;
+//  - …TopOper.cpp: options and queries.
 class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyRoughOffsetTopExt, "PolyRoughOffset")
 
@@ -21,7 +24,7 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   static constexpr int Coarse = 1, Medium = 2, Fine = 3;
   struct Options {
     double offset = 0;
-    int accuracy = 0;  // 0 = not set.
+    int accuracy = 0;  // 0 if not set
     bool isThick = false, isEnvelope = false;
     bool isDecimationDisabled = false;
     bool isAddTrianglesDisabled = false;
@@ -46,18 +49,18 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
  private:
   // Domains that are offset together.
   struct Subset {
-    std::vector<int> domains;  // Ranks from 1.
+    std::vector<int> domains;  // ranks, counted from 1
     ZEOMathBox box;
-    int depth = 0;  // The grid has 2^depth voxels a side.
+    int depth = 0;  // the grid has 2^depth voxels along each side
     double voxelSize = 0;
   };
   struct DomainDistances;
 
-  // The grid. A depth is refused when its voxels are too large for the distance.
+  // Properties of the grid. A depth can't be used if its voxels are too large for the offset distance.
   static constexpr int DepthStep = 2, BaseDepth = 6, DeepestDepth = 12, DeepestExtraFineDepth = 14;
-  static constexpr double Margin = 0.2;        // Of the decimation, in voxels.
-  static constexpr double MinVoxels = 2.0;     // In a distance.
-  static constexpr double GridBorder = 6.466;  // Voxels that the offset leaves free.
+  static constexpr double Margin = 0.2;        // of the decimation, in voxels
+  static constexpr double MinVoxels = 2.0;     // smallest number of voxels in an offset distance
+  static constexpr double GridBorder = 6.466;  // number of voxels that the offset leaves free
   static int GetDepth(int level) { return (level - 1) * DepthStep + BaseDepth; }
   int GetMaxDepth() const { return options.isExtraFine ? DeepestExtraFineDepth : DeepestDepth; }
   static double GetDeviation(double voxelSize);
@@ -65,7 +68,7 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   HRESULT ComputeDepthAndVoxelSize(const ZEOMathBox& box, int startDepth, double& voxelSize, int& depth) const;
   double GetLargestDomainBox(ZEOMathBox& box) const;
 
-  // Are domains whose offsets would meet offset together?
+  // Returns whether domains are offset together if their offsets would meet.
   bool MergesSubsets() const;
   HRESULT GenerateSubsets(std::vector<Subset>& subsets);
   HRESULT MergeSubsets(std::vector<Subset>& subsets);
@@ -79,11 +82,11 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   void ForceRecordedOptions();
   HRESULT CheckOptions();
   HRESULT CheckBody();
-  // A surface that is to be offset to one side.
+  // Returns whether a surface is offset to one side only.
   bool IsOneSided() const { return _IsSurface && !options.isEnvelope; }
   HRESULT RunFuzzyOffset(const ZEOIPolyMesh& in, ZEOIPolyMesh& out, int depth, double start, double end);
 
-  // Without result body when nothing is left.
+  // The result body is null if nothing is left.
   HRESULT OffsetVolumes(const std::vector<Subset>& subsets, double start, double end, ZEOBody*& result);
   HRESULT OffsetSubset(const Subset& subset, double start, double end, ZEOBody& result);
   HRESULT ConvertSubset(const Subset& subset, ZEORef<ZEOIPolyMesh>& mesh);
@@ -107,11 +110,11 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   HRESULT FailWith(const char* messageId, const ZEOUnicodeString& diagnosis, const ZEOUnicodeString& advice = "");
 
   ZEOBody& _Body;
-  // Of the last run.
+  // Results of the last run.
   bool _IsSurface = false;
   double _MaxDeviation = -1;
   int _ReachedLevel = -1;
-  HRESULT _DeviationChanged = S_OK;  // 1 when other depths were used than the level's.
+  HRESULT _DeviationChanged = S_OK;  // 1 if other depths were used than those of the requested level
   struct UsedGrids {
     int maxDepth = 0, minDepth = 0;
     double largestVoxel = 0;

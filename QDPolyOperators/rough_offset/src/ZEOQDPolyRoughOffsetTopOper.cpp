@@ -10,7 +10,7 @@
 void ZEOQDPolyRoughOffsetTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   if (record.IsReading()) {
     options.hasOffset = options.hasAccuracy = true;
-    options.isAddTrianglesDisabled = true;  // As records without that field were run.
+    options.isAddTrianglesDisabled = true;  // default for old records without this field
   }
   record.Length("OffsetValue", options.offset);
   record.Long("AccuracyLevel", options.accuracy);
@@ -22,7 +22,8 @@ void ZEOQDPolyRoughOffsetTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   if (record.IsReading()) ForceRecordedOptions();
 }
 
-// A run forces the modes again; this tells whoever replays a record.
+// A run applies these forced options again. They are already applied here so that they are visible when a record is
+// replayed.
 void ZEOQDPolyRoughOffsetTopExt::ForceRecordedOptions() {
   const double offset = ZEOQDPolyVariables::PolyRoughOffset_ForceOffsetValue;
   if (offset != 0) options.offset = offset;
@@ -108,7 +109,7 @@ ZEOPolyhedralRoughOffset* ZEOCreatePolyhedralRoughOffset(ZEOGeoFactory* factory,
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyRoughOffset(ZEOKVXStream& stream, short level, short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);
-  auto* body = loader.GetReadInput<ZEOBody>(1);  // So some records name it.
+  auto* body = loader.GetReadInput<ZEOBody>(1);  // some records list the body as a read input
   if (!body) body = loader.GetChangedInput<ZEOBody>(1);
   return loader.Finish(ZEOCreatePolyRoughOffsetTopOper(loader.GetFactory(), &loader.GetTopData(), body));
 }

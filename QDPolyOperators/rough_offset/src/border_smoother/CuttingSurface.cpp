@@ -9,13 +9,13 @@
 
 namespace {
 
-// A bar of a border, and the direction in which the offset lies above it.
+// A bar of a border, and the direction from there to the offset.
 struct BorderBar {
   ZEOMathDirection along, up;
-  const void* face = nullptr;  // Of the input body, if known.
+  const void* face = nullptr;  // the face of the input body, if known
 };
 
-// A direction that rises from a border vertex. Where it meets a plane of the offset it need not have length 1.
+// A direction from a border vertex to the offset. It may be longer than 1, so that it ends on a plane of the offset.
 using Ruling = ZEOMathVector;
 
 HRESULT FindBorders(MeshCurves& curves) {
@@ -65,9 +65,9 @@ class QuadMaker {
   const FaceOfBar& _GetFace;
   const double _Distance, _Sign, _VoxelSize;
   int _NbCorners = 0;
-  std::map<int, ZEOQDPolyRoughOffsetQuadBox::End> _Junctions;  // By the vertex that several borders pass.
-  // Of the quads, above and below the offset. That lies within 1.07 voxels of its true place. Quads that reach some
-  // voxels farther also cut what lies beyond small holes and thin steps.
+  std::map<int, ZEOQDPolyRoughOffsetQuadBox::End> _Junctions;  // by vertex, if several borders pass it
+  // How far the quads extend beyond the offset distance on both sides. The offset mesh lies within 1.07 voxels of its
+  // exact position. Quads that extended several voxels farther would also cut parts beyond small holes and thin steps.
   const double _Reach;
 };
 
@@ -97,10 +97,11 @@ BorderBar QuadMaker::GetBar(const InputBorder& border, std::size_t k) const {
   return bar;
 }
 
-// Triangles that are smaller than some voxels may face anywhere on a rough surface. Where the directions of bars go to
-// and fro, each bar takes the mean of those around it. Corners and round parts, where they turn one way, stay.
+// On a rough surface, triangles smaller than a few voxels may face in any direction. So where the directions of the
+// bars go back and forth, each bar gets the mean of those around it. Corners and round parts, where the directions turn
+// steadily, stay as they are.
 void QuadMaker::SmoothDirections(const InputBorder& border, std::vector<BorderBar>& bars) const {
-  // Three times round the border, so that what lies around a bar is one range: sums up to each bar.
+  // Go around the border three times, so that the surroundings of each bar are one range. All sums run up to a bar.
   const std::size_t count = bars.size();
   const double length = border.along.back();
   const double reach = std::min(std::max(3 * _VoxelSize, _Distance * 0.75), length / 4);
@@ -126,7 +127,7 @@ void QuadMaker::SmoothDirections(const InputBorder& border, std::vector<BorderBa
   bars = std::move(smooth);
 }
 
-// Borders that touch in a vertex also touch above it: there all their quads end in one line.
+// Borders that touch in a vertex have to touch above it, too: all their quads end in a common line there.
 void QuadMaker::FindJunctions(const std::vector<InputBorder>& borders,
                               const std::vector<std::vector<BorderBar>>& bars) {
   std::map<int, std::vector<ZEOMathVector>> directions;
@@ -141,7 +142,7 @@ void QuadMaker::FindJunctions(const std::vector<InputBorder>& borders,
   for (const auto& [vertex, ups] : directions) {
     if (ups.size() == 2) continue;
     const ZEOMathDirection up(std::accumulate(ups.begin(), ups.end(), ZEOMathVector()));
-    // Above a hollow vertex the offset lies higher, without end where triangles nearly lie on each other.
+    // Above a concave vertex the offset lies higher; without limit, if triangles almost coincide.
     constexpr double MaxHeight = 3;
     double highest = 1;
     for (const ZEOMathVector& other : ups) highest = std::max(highest, 1 / std::max(other * up, 1 / MaxHeight));
@@ -168,11 +169,12 @@ void QuadMaker::MakeQuads(InputBorder& border, const std::vector<BorderBar>& bar
   border.quads.emplace_back(ends.back(), ends.front());
 }
 
-// How the quads go from one bar to the next one.
+// Returns the directions at the vertex between two bars: where the quad of the first bar ends, where that of the second
+// one begins, and any between them.
 std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderBar& behind) const {
   ZEOMathVector a = before.up, b = behind.up;
-  // Where a smooth surface turns about its border, so do the quads. Where faces meet it may have a corner. Tubes of as
-  // few as twelve sides still count as smooth.
+  // Where a smooth surface turns about its border, the quads turn with it. Between faces there may be a corner. Tubes
+  // with as few as twelve sides still count as smooth.
   constexpr double CosOfCorner = 0.85;
   if (a * b > CosOfCorner && before.face == behind.face) {
     const ZEOMathDirection across((static_cast<const ZEOMathVector&>(before.along) + behind.along) ^ (a + b));
@@ -183,18 +185,19 @@ std::vector<Ruling> QuadMaker::GetRulings(const BorderBar& before, const BorderB
   if (_Distance * (a - b).Norm() <= _VoxelSize) return {ZEOMathDirection(a + b)};
   const double rise = a * behind.along, fall = b * before.along;
   if (rise - fall <= 0) return GetFan(a, b, static_cast<const ZEOMathVector&>(before.along) - behind.along);
-  // In a hollow corner, each bar's quad ends where the offset of the other bar's triangle begins: farther away than the
-  // most only between triangles that nearly lie on each other, less than 23 degrees apart.
+  // In a concave corner, the quad of each bar ends where the offset of the other bar's triangle begins. The limit only
+  // matters between triangles that almost coincide, less than 23 degrees apart.
   constexpr double MaxSlant = 5;
   const auto slant = [&](double slope) { return std::clamp((1 - a * b) / slope, -MaxSlant, MaxSlant); };
   return {fall < 0 ? a + slant(fall) * before.along : a, rise > 0 ? b + slant(rise) * behind.along : b};
 }
 
-// From one direction to another one round a corner that sticks out, so closely that the quads follow the round offset.
+// Returns directions from one to another around a convex corner, dense enough for the quads to follow the round offset.
 std::vector<Ruling> QuadMaker::GetFan(const ZEOMathVector& from, const ZEOMathVector& to,
                                       const ZEOMathVector& outwards) const {
   const double angle = from.GetAngleTo(to);
-  // In the plane of both; of opposite ones, in that of the way out of the corner.
+  // The directions lie in the plane of both. If the two are opposite, they lie in the plane that contains the direction
+  // out of the corner.
   ZEOMathVector side = to - (to * from) * from;
   if (side.Norm() < 1e-3) side = outwards - (outwards * from) * from;
   side.Normalize();
@@ -208,7 +211,7 @@ std::vector<Ruling> QuadMaker::GetFan(const ZEOMathVector& from, const ZEOMathVe
   return rulings;
 }
 
-// The corners are moved by a hair, each another way, so that no quad touches the offset mesh or lies in it.
+// Moves the corners slightly, each in another direction, so that no quad touches the offset mesh or lies in it.
 ZEOQDPolyRoughOffsetQuadBox::End QuadMaker::MakeEnd(const ZEOMathPoint& onBorder, double along, const Ruling& ruling,
                                                     double highest) {
   const double hair = _Curves.tolerance.EpsilonForLengthTest();

@@ -11,22 +11,22 @@
 
 namespace {
 
-// Makes closed curves of those along one border. Each goes on to where the next one begins; where both pass each other,
-// as they do in hollow corners, they are cut where they are nearest.
+// Joins the curves along one border to closed ones. Each curve is connected to the start of the next one. Where the two
+// pass each other, as in concave corners, they are cut at their nearest points.
 class CurveJoiner {
  public:
   CurveJoiner(MeshCurves& curves, BorderCurves& border) : _Curves(curves), _Border(border) {}
   HRESULT Run();
 
  private:
-  // On a curve, behind its point number `bar`.
+  // A position on a curve, on the bar after its point number `bar`.
   struct Cut {
     int bar;
     ZEOMathPoint position;
   };
   struct Joint {
-    Cut end, start;  // Of one curve, and of the next one.
-    bool isOpen;     // The offset mesh ends here.
+    Cut end, start;  // on a curve, and on the next one
+    bool isOpen;     // the offset mesh ends here
   };
 
   void RemoveCovered();
@@ -36,7 +36,7 @@ class CurveJoiner {
 
   const MCPoint& GetPoint(int id) const { return _Curves.points[id]; }
   double GetReach(const MeshCurve& curve) const;
-  // From one place on the border to another one, in its direction.
+  // Returns the distance along the border between two positions on it, in its direction.
   double GetWay(double from, double to) const {
     const double length = _Curves.borders[GetPoint(_Border[0][0]).border].along.back();
     return to >= from ? to - from : to - from + length;
@@ -47,7 +47,7 @@ class CurveJoiner {
 };
 
 HRESULT CurveJoiner::Run() {
-  // A curve that runs round the whole border needs no other.
+  // A curve that runs around the whole border needs no other one.
   const auto isClosed = [](const MeshCurve& curve) { return curve.front() == curve.back(); };
   const auto closed = std::ranges::find_if(_Border, isClosed);
   if (closed != _Border.end()) {
@@ -59,7 +59,7 @@ HRESULT CurveJoiner::Run() {
   std::vector<Joint> joints;
   for (std::size_t k = 0; k < count; ++k) joints.push_back(MakeJoint(_Border[k], _Border[(k + 1) % count]));
 
-  // Begins behind a joint that stays open, if there is one.
+  // Begin after a joint that stays open, if there is one.
   const auto open = std::ranges::find_if(joints, &Joint::isOpen);
   const std::size_t first = open == joints.end() ? 0 : static_cast<std::size_t>(open - joints.begin()) + 1;
   MeshCurve joined;
@@ -88,7 +88,7 @@ HRESULT CurveJoiner::Run() {
   return S_OK;
 }
 
-// Leaves out curves that run above a part of the border above which another one runs too.
+// Removes curves if another one runs above the same part of the border.
 void CurveJoiner::RemoveCovered() {
   std::vector<double> reaches;
   for (const MeshCurve& curve : _Border) reaches.push_back(GetReach(curve));
@@ -107,7 +107,8 @@ void CurveJoiner::RemoveCovered() {
   _Border = std::move(kept);
 }
 
-// How far a curve goes on above the border: more than its length for one that passes its own start.
+// Returns the length of the border below a curve. This is more than the whole border for a curve that passes its own
+// start.
 double CurveJoiner::GetReach(const MeshCurve& curve) const {
   const InputBorder& border = _Curves.borders[GetPoint(curve.front()).border];
   double reach = 0;
@@ -124,12 +125,13 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
                  _Curves.offset.IsElementOnBorder(GetPoint(next.front()).place);
   if (joint.isOpen) return joint;
 
-  // In hollow corners curves pass each other by as much as their quads slant, five offsets at most. Those round small
-  // holes are shorter than that, and would meet their own other side if more than a quarter of them counted.
+  // In concave corners, curves pass each other by as much as their quads slant, at most five offset distances. Curves
+  // around small holes are shorter than that. If more than a quarter of them were searched, they would meet their own
+  // opposite side.
   const double reach = 6 * std::abs(_Curves.offsetValue);
   const double endReach = std::min(reach, _Curves.GetLength(curve) / 4),
                startReach = std::min(reach, _Curves.GetLength(next) / 4);
-  // Those that stay apart by more than the offset deviates don't meet at all: each goes on to its end.
+  // Curves that stay farther apart than the offset deviates don't meet at all. Then each is kept up to its end.
   const double farthest = 2 * _Curves.voxelSize;
   double least = std::min(joint.end.position.SquareDistanceTo(joint.start.position), farthest * farthest);
   double passed = 0;
@@ -155,7 +157,7 @@ CurveJoiner::Joint CurveJoiner::MakeJoint(const MeshCurve& curve, const MeshCurv
   return joint;
 }
 
-// The curve's own point where the cut meets one.
+// Returns the curve's own point if the cut is at one, otherwise adds a point.
 int CurveJoiner::GetCutPoint(const MeshCurve& curve, const Cut& cut) {
   for (const int id : {curve[cut.bar], curve[cut.bar + 1]}) {
     if (GetPoint(id).position.DistanceTo(cut.position) <= _Curves.tolerance.EpsgForLengthTest()) return id;
@@ -163,7 +165,7 @@ int CurveJoiner::GetCutPoint(const MeshCurve& curve, const Cut& cut) {
   return _Curves.AddPointBetween(curve[cut.bar], curve[cut.bar + 1], cut.position);
 }
 
-// The points come from the part of the border between those of both ends.
+// The added points belong to the part of the border between those of both ends.
 HRESULT CurveJoiner::AppendPath(int from, int to, MeshCurve& joined) {
   if (_Curves.AppendPath(from, to, GetWay(GetPoint(from).along, GetPoint(to).along), joined) < 0) {
     ZEOKVXOutput::GetOut() << "ERROR : FAILED to construct a path between 2 MeshCurves in JoinMeshCurve.\n";

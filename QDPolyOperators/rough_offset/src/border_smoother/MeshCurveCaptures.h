@@ -4,12 +4,12 @@
 
 struct RoughOffsetCapture;
 
-// Writes mesh curves as thin triangles, which every viewer of meshes shows, while the smoother is being debugged. What
-// fails is lost without a word.
+// Writes mesh curves, for debugging. All these files have lines as thin triangles, which every mesh viewer shows.
+// Errors are ignored.
 void SaveMeshCurvesToObj(const RoughOffsetCapture& file, const MeshCurves& curves, const std::vector<MeshCurve>& saved);
-// What joins their points with the places on the input's border from which they come.
+// Writes the lines that join the points of the curves with the positions on the input's border to which they belong.
 void SaveMCCouplingToObj(const RoughOffsetCapture& file, const MeshCurves& curves, const std::vector<MeshCurve>& saved);
-// The cutting surface.
+// Writes the cutting surface.
 void SaveCuttingQuadsToObj(const RoughOffsetCapture& file, const MeshCurves& curves);
-// The offset mesh without its crumbs.
+// Writes the offset mesh without its crumbs.
 void SaveOffsetMeshToObj(const RoughOffsetCapture& file, const MeshCurves& curves);

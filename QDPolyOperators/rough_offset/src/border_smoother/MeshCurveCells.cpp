@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int Unknown = INT_MIN;  // The number of cells so small that no way leads there.
+constexpr int Unknown = INT_MIN;  // winding number of a cell that can't be reached because all passages are too small
 
 // The plane of a triangle, seen from the tip of its normal.
 class Chart {
@@ -77,7 +77,8 @@ class MeshCurveCells::Cutter : public ZEOPolyPolygonObserver2D {
     return S_OK;
   }
 
-  // Also the points that only bars of the neighbours reach: the sides are cut there for both.
+  // Also adds the points that only bars in neighbouring triangles reach, so that a side is cut in the same way for both
+  // triangles.
   void AddSides() {
     const std::array<int, 3>& corners = _Cells._Bars.GetCorners(_Triangle);
     for (const int corner : corners) AddVertex(_Cells.GetNodeOfVertex(corner));
@@ -116,7 +117,7 @@ class MeshCurveCells::Cutter : public ZEOPolyPolygonObserver2D {
   }
 
   int GetNode(const ZEOPolyVertex2D& vertex) {
-    // Those that the arrangement has added are crossings.
+    // Vertices without a node were added by the arrangement: they are crossings.
     while (vertex.rank >= static_cast<int>(_Nodes.size())) {
       const ZEOPolyVertex2D& crossing = _Polygon.GetVertices()[static_cast<int>(_Nodes.size())];
       _Nodes.push_back(_Cells.AddCrossing(_Triangle, _Chart.Lift(crossing.position)));
@@ -147,7 +148,7 @@ class MeshCurveCells::Cutter : public ZEOPolyPolygonObserver2D {
       } else if (line.left >= 0 || line.right >= 0) {
         AddLineOnSide(line.left < 0 ? Invert(line) : line, FindSides(bar)[0]);
       } else {
-        // Two sides fall together near their corner. A cell without width lies between them.
+        // Two sides coincide near their common corner. A cell without width lies between them.
         line.left = _Cells._NbCells++;
         const auto [side, other, far] = FindSides(bar);
         const bool isAlong = (bar.GetEnd()->position - bar.GetStart()->position) * GetWay(side) > 0;
@@ -176,7 +177,7 @@ class MeshCurveCells::Cutter : public ZEOPolyPolygonObserver2D {
     return _Polygon.GetVertices()[(side + 1) % 3].position - _Polygon.GetVertices()[side].position;
   }
 
-  // The nearest first.
+  // Returns the sides of the triangle, the one nearest to the bar first.
   std::array<int, 3> FindSides(const ZEOPolyBar2D& bar) {
     const ZEOMathPoint2D middle = 0.5 * bar.GetStart()->position + 0.5 * bar.GetEnd()->position;
     std::array<int, 3> sides = {0, 1, 2};
@@ -190,10 +191,10 @@ class MeshCurveCells::Cutter : public ZEOPolyPolygonObserver2D {
   const int _Triangle;
   const Chart _Chart;
   ZEOPolyPolygon2D _Polygon;
-  std::deque<MCBar> _Records;  // The attributes of the polygon's bars.
-  std::vector<int> _Nodes;     // By rank of the vertex.
+  std::deque<MCBar> _Records;  // referenced by the attributes of the polygon's bars
+  std::vector<int> _Nodes;     // by rank of the polygon's vertex
   std::map<int, ZEOPolyVertex2D*> _VertexOfNode;
-  std::vector<int> _CellOfFace;  // By rank.
+  std::vector<int> _CellOfFace;  // by rank of the face
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -243,7 +244,7 @@ HRESULT MeshCurveCells::CollectBars(const std::vector<int>& curves, std::vector<
         _PointsOnBars.push_back({low, high, points[k]});
       }
       if (k == 0) continue;
-      // Where it follows a side, the first triangle has it.
+      // If the bar follows a side, the first triangle gets it.
       const auto around = _Curves.offset.GetCommonTriangles(_Curves.points[points[k - 1]].place, place);
       const int triangle = around.empty() ? -1 : FindTriangle(around.front());
       if (triangle < 0) return E_FAIL;
@@ -324,7 +325,7 @@ void MeshCurveCells::FindPassages() {
   }
 }
 
-// Along the bar of the half-bar `axis`.
+// Returns what lies along the half-bar `half`, with lengths measured along the half-bar `axis`.
 std::vector<MeshCurveCells::Stretch> MeshCurveCells::GetStretches(int half, int axis) const {
   const ZEOMathPoint& start = _Curves.offset.GetPosition(_Bars.GetStart(axis));
   const ZEOMathVector way = _Curves.offset.GetPosition(_Bars.GetEnd(axis)) - start;
@@ -354,8 +355,8 @@ HRESULT MeshCurveCells::NumberFromBorder() {
   return Number(cells);
 }
 
-// Gives these cells the number 0, and numbers the others from cell to cell through the widest passages first, so that
-// rounding at narrow ones changes nothing.
+// Gives these cells the number 0, and continues from cell to cell through the widest passages first, so that rounding
+// at narrow ones has no effect.
 HRESULT MeshCurveCells::Number(const std::vector<int>& cells) {
   std::vector<std::vector<int>> passages(_NbCells);
   for (int k = 0; k < std::ssize(_Passages); ++k) {
@@ -397,7 +398,7 @@ HRESULT MeshCurveCells::NumberFromPlaces(const std::vector<MCPoint>& places) {
   return S_OK;
 }
 
-// In a cut triangle the one above the line that lies next below, seen in its plane.
+// In a cut triangle, returns the cell above the nearest line below the position, seen in the plane of the triangle.
 int MeshCurveCells::FindCell(int triangle, const ZEOMathPoint& position) const {
   if (triangle < 0 || _CellOfTriangle[triangle] >= 0) return triangle < 0 ? -1 : _CellOfTriangle[triangle];
   const Chart chart(_Curves.offset.GetTrianglePoints(_Bars.GetTriangleId(triangle)));
@@ -423,7 +424,7 @@ std::vector<MeshCurveCells::Section> MeshCurveCells::GetOutline() const {
   std::vector<Section> outline;
   for (const Line& line : _Lines) {
     if (line.weight == 0 || line.from == line.to || _Number[line.left] == Unknown) continue;
-    const int left = _Number[line.left], right = left - line.weight;  // Also beyond a side.
+    const int left = _Number[line.left], right = left - line.weight;  // also known beyond a side
     if ((left > 0) == (right > 0)) continue;
     const ZEOMathPoint& start = _Curves.points[line.bar.idPt1].position;
     const double along = std::min(start.DistanceTo(GetPosition(line.from)), start.DistanceTo(GetPosition(line.to)));

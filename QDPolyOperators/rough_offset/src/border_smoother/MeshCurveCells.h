@@ -8,66 +8,67 @@
 #include "MeshCurves.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 
-// The cells into which mesh curves cut a piece of the offset mesh, and how often the curves run around each of them.
+// The cells into which mesh curves cut a piece of the offset mesh, with the winding number of the curves around each.
 //
-// A triangle that holds bars is cut by itself, as a planar arrangement; all others that hang together are one cell.
-// Cells meet in the bars and along the sides of cut triangles. Their winding numbers follow from any one of them: from
-// the right of a bar to its left they grow by one.
+// A triangle that contains bars of curves is cut as a planar arrangement. Connected triangles without such bars form
+// one cell. Cells meet in the bars, and along the sides of cut triangles. If the winding number of one cell is known,
+// the others follow: it increases by one from the right of a bar to its left.
 //
-// Bars meet in nodes. These are the points of the mesh curves by their numbers, then corners of triangles and
-// crossings. What lies nearer than the resolution is common.
+// Bars meet in nodes. The first nodes are the points of the mesh curves, with the same numbers; then follow corners of
+// triangles, and crossings. Nodes that are nearer to each other than the resolution are merged.
 class MeshCurveCells {
  public:
   MeshCurveCells(const MeshCurves& curves, const OffsetSubMesh& piece);
 
-  // Cuts the triangles along these curves. E_FAIL when a bar lies in no triangle.
+  // Cuts the triangles along these curves. Returns E_FAIL if a bar lies in no triangle.
   HRESULT Cut(const std::vector<int>& curves);
 
-  // Gives all cells along the free border the number 0, and the others what follows from that. Or gives most of the
-  // places the number 1. E_FAIL when this leads to a contradiction: a curve ends inside, or one is missing.
+  // These determine the winding numbers: so that all cells along the free border have 0, or so that most of the places
+  // have 1. Return E_FAIL if the numbers contradict each other. Then a curve ends inside the piece, or one is missing.
   HRESULT NumberFromBorder();
   HRESULT NumberFromPlaces(const std::vector<MCPoint>& places);
 
-  // A part of a bar between two nodes.
+  // The part of a bar between two nodes.
   struct Section {
     MCBar bar;
     int from, to;
-    double along;  // Length on the bar up to this part.
+    double along;  // length on the bar up to this part
   };
-  // The border of all cells with a number above 0, which lie on its left. In the order of the curves.
+  // Returns the border of all cells with a winding number above 0, which lie on its left. Ordered along the curves.
   std::vector<Section> GetOutline() const;
 
-  // Of a point of the curves, or of any node.
+  // Returns the node of a point of the curves, or the node into which another one was merged.
   int GetNode(int point) const { return _Joined[point]; }
   const MCPoint& GetPoint(int node) const { return node < _NbPoints ? _Curves.points[node] : _Added[node - _NbPoints]; }
 
  private:
   class Cutter;
 
-  // Inside a cut triangle or along its side, which it follows in the sense of the triangle. Beyond a side there is no
-  // cell: -1.
+  // A line inside a cut triangle, or along its side. On a side, it has the direction of the triangle, and there is no
+  // cell on the right (-1).
   struct Line {
     int triangle;
-    int half = -1;  // The side; -1 inside.
+    int half = -1;  // the half-bar of the side; -1 inside the triangle
     int from, to;
-    int left, right;               // Cells.
-    int weight;                    // The number grows by this from the right to the left.
-    MCBar bar = {-1, -1, -1, -1};  // No curve runs there.
+    int left, right;               // cells
+    int weight;                    // increase of the winding number from the right to the left
+    MCBar bar = {-1, -1, -1, -1};  // unset if no curve runs there
   };
-  // What lies along a side, between two lengths on it.
+  // The cell along a side of a triangle, between two lengths on the side.
   struct Stretch {
     double from, to;
     int cell;
-    int growth;  // From beyond the side to the cell.
+    int growth;  // change of the winding number from beyond the side to the cell
   };
-  // Where two cells meet.
+  // A common border of two cells.
   struct Passage {
     int from, to;
     int growth;
     double width;
   };
 
-  // Triangles count from 0 in here, as in _Bars. -1 when the piece doesn't have it.
+  // Returns the index of a triangle in `_Bars`, counted from 0, or -1 if the piece doesn't contain it. All private
+  // functions use this index.
   int FindTriangle(int triangleId) const;
   HRESULT CollectBars(const std::vector<int>& curves, std::vector<std::pair<int, MCBar>>& bars);
   int AddCrossing(int triangle, const ZEOMathPoint& position);
@@ -87,15 +88,15 @@ class MeshCurveCells {
   const ZEOPolyMeshBars _Bars;
 
   std::vector<MCPoint> _Added;
-  std::vector<std::array<int, 3>> _PointsOnBars;  // The ends of a mesh bar, the lower one first, and a point on it.
+  std::vector<std::array<int, 3>> _PointsOnBars;  // both ends of a mesh bar, the lower one first, and a point on it
   std::map<int, int> _NodeOfVertex;
-  std::vector<std::pair<int, int>> _Joins;  // Nodes that are one,
-  std::vector<int> _Joined;                 // and, by node, the lowest of them.
+  std::vector<std::pair<int, int>> _Joins;  // pairs of nodes that are merged
+  std::vector<int> _Joined;                 // by node: the lowest node of those merged with it
 
   int _NbCells = 0;
-  std::vector<int> _CellOfTriangle;  // -1 for one that is cut.
+  std::vector<int> _CellOfTriangle;  // -1 for a cut triangle
   std::vector<Line> _Lines;
-  std::vector<std::pair<int, int>> _Sides;  // Half-bars of cut triangles and their lines, in order.
+  std::vector<std::pair<int, int>> _Sides;  // half-bars of cut triangles with their lines, sorted
   std::vector<Passage> _Passages;
-  std::vector<int> _Number;  // By cell.
+  std::vector<int> _Number;  // by cell
 };

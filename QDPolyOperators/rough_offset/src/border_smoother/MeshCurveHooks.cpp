@@ -12,7 +12,7 @@ class HookRemover {
   bool Run();
 
  private:
-  // A part of the curve, between two of its points, and how much longer it is than the direct way.
+  // A part of the curve between two of its points, and how much longer it is than the direct path.
   struct Hook {
     std::size_t first, last;
     double excess = 0;
@@ -46,7 +46,7 @@ bool HookRemover::Run() {
   return isChanged;
 }
 
-// Of a closed curve: behind its longest bar.
+// Makes a closed curve begin after its longest bar.
 void HookRemover::BeginFarFromHooks() {
   if (_Curve.front() != _Curve.back()) return;
   std::size_t longest = 1;
@@ -58,7 +58,7 @@ void HookRemover::BeginFarFromHooks() {
   _Curve.push_back(_Curve.front());
 }
 
-// The worst of those that begin within the first one.
+// Returns the worst hook among those that begin within the first one.
 HookRemover::Hook HookRemover::FindNextHook(std::size_t first) const {
   Hook worst = FindHook(first);
   for (std::size_t next = first + 1; next < worst.last; ++next) {
@@ -68,8 +68,9 @@ HookRemover::Hook HookRemover::FindNextHook(std::size_t first) const {
   return worst;
 }
 
-// Corners and small holes of the border are no hooks: below them it makes as much of a detour. Since the offset is
-// rough, that is never quite the same: what is hardly a detour stays, and so do long ones, which go round holes.
+// Corners and small holes of the border aren't hooks: the border makes the same detour below them. Because the offset
+// is rough, both detours are never exactly equal. So small detours are kept, and also long ones, which lead around
+// holes.
 HookRemover::Hook HookRemover::FindHook(std::size_t first) const {
   constexpr double MostVoxels = 8, LeastDetour = 1.5;
   Hook hook{first, first};

@@ -2,6 +2,7 @@
 
 #include "MeshCurves.h"
 
-// Where curves go forth and back within a few voxels, they follow the roughness of the offset, not the border below.
-// There they take the direct way over the offset mesh, and may cross after that. Answers whether anything has changed.
+// Removes hooks: places where curves go back and forth within a few voxels, because they follow the roughness of the
+// offset instead of the border below. There they take the direct path over the offset mesh, after which they may cross.
+// Returns whether anything has changed.
 bool RemoveHooks(MeshCurves& curves);

@@ -10,24 +10,26 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyTriangleIntersector.h"
 
 // The cutting surface of a border is a closed strip of quads. Where it passes through the offset mesh, each pair of
-// triangles gives a segment. Both ends of a segment lie on a side of one triangle and inside the other one; the exact
-// signs tell which, so that neighbouring pairs name their common end alike, and segments are chained by names alone.
+// triangles gives a segment. Both ends of a segment lie on a side of one triangle and inside the other one. Exact
+// predicates determine on which, so that neighbouring pairs give their common end the same name. So segments are
+// chained by names alone.
 
 namespace {
 
-// The corners of what an end lies on, in the offset mesh and in the strip, each ascending and filled up with 0.
+// The name of an end: the corners of what it lies on, in the offset mesh and in the strip. Each part is in ascending
+// order and padded with 0.
 using EndName = std::array<int, 6>;
 
 struct Segment {
-  int triangle, quad, half;  // Of the offset mesh; of the border; its first or second triangle.
+  int triangle, quad, half;  // triangle of the offset mesh, quad of the border, first or second triangle of the quad
   EndName ends[2];
 };
 
 struct StripPoint {
   ZEOMathPoint position;
   ZEOPolyMeshPointDef place;
-  double along = 0;           // On the border.
-  bool isOnDiagonal = false;  // Of a quad: a point that no curve needs.
+  double along = 0;           // position on the border
+  bool isOnDiagonal = false;  // on the diagonal of a quad, where no curve needs a point
 };
 
 class StripCutter {
@@ -43,7 +45,7 @@ class StripCutter {
   BorderCurves Chain();
 
  private:
-  // The strip's corners by number: 2 k + 1 and 2 k + 2 are the lower and the upper one at the start of quad k.
+  // Corners of the strip are numbered: 2 k + 1 and 2 k + 2 are the lower and the upper one at the start of quad k.
   std::array<int, 3> GetCorners(int quad, int half) const;
   const ZEOMathPoint& GetCorner(int corner) const {
     const auto& start = _Quads[(corner - 1) / 2].GetStart();
@@ -93,7 +95,8 @@ std::array<int, 3> StripCutter::GetCorners(int quad, int half) const {
   return half == 0 ? std::array{start, end, end + 1} : std::array{start, end + 1, start + 1};
 }
 
-// Where the line from one point to another passes the plane of a triangle, which lies between them.
+// Returns the position at which the line between two points, which lie on different sides of a triangle's plane, passes
+// that plane: 0 at `from`, 1 at `to`.
 double GetCrossing(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPoint& a, const ZEOMathPoint& b,
                    const ZEOMathPoint& c) {
   const ZEOMathVector normal = (b - a) ^ (c - a);
@@ -104,7 +107,7 @@ double GetCrossing(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMa
 int CountCorners(const int* name) { return (name[0] != 0) + (name[1] != 0) + (name[2] != 0); }
 
 BorderCurves StripCutter::Chain() {
-  // Ends of one name belong together; end 2 s + k is that of segment s.
+  // Ends with the same name belong together. Segment s has the ends 2 s and 2 s + 1.
   const int nbEnds = 2 * static_cast<int>(_Segments.size());
   const auto nameOf = [&](int end) -> const EndName& { return _Segments[end / 2].ends[end % 2]; };
   std::vector<int> order(nbEnds), partner(nbEnds, -1);
@@ -133,7 +136,8 @@ BorderCurves StripCutter::Chain() {
       turned += border.GetWay(from.along, to.along);
       end = partner[end ^ 1];
     } while (end >= 0 && end != first);
-    // Less than a pass through the strip is no curve along it; nor is a loop that doesn't run round all of it.
+    // A line that is shorter than a pass through the strip isn't a curve along it. Neither is a loop that doesn't run
+    // around the whole strip.
     const double reach = _Quads[0].GetStart().low.DistanceTo(_Quads[0].GetStart().high);
     if (std::abs(progress) < reach || (end == first && std::abs(turned) < border.along.back() / 2)) return;
     if (progress < 0) std::ranges::reverse(points);
@@ -157,7 +161,7 @@ StripPoint StripCutter::Locate(const Segment& segment, const EndName& end) const
   return point;
 }
 
-// A vertex or corner, or else where a bar of the one side passes the triangle of the other one.
+// The position is a vertex or corner, or the point where a bar of one side passes through the triangle of the other.
 ZEOMathPoint StripCutter::GetPosition(const Segment& segment, const EndName& end) const {
   const ZEOQDPolyRoughOffsetUtils& mesh = _Curves.offset;
   const int *vertices = end.data(), *corners = end.data() + 3;
@@ -174,8 +178,8 @@ ZEOMathPoint StripCutter::GetPosition(const Segment& segment, const EndName& end
   return (1 - ratio) * from + ratio * to;
 }
 
-// The split would join a curve only in parts with the bars of a flat offset that happen to run beside it. So it passes
-// through vertices that are so near to the strip.
+// If the curve runs just beside bars of a flat offset, the split would join it with them only in parts. So the curve
+// passes through vertices that are this near to the strip.
 void StripCutter::LocateOnMesh(const Segment& segment, const EndName& end, StripPoint& point) const {
   const ZEOQDPolyRoughOffsetUtils& mesh = _Curves.offset;
   const int* vertices = end.data();
@@ -230,7 +234,7 @@ void StripCutter::LocateOnStrip(const Segment& segment, const EndName& end, Stri
   if (point.along >= _Curves.borders[_Border].along.back()) point.along = 0;
 }
 
-// How far a segment goes on in the direction of the strip.
+// Returns how far a segment advances in the direction of the strip.
 double StripCutter::GetProgress(const Segment& segment, const StripPoint& from, const StripPoint& to) const {
   const auto &start = _Quads[segment.quad].GetStart(), &end = _Quads[segment.quad].GetEnd();
   return ZEOMathDirection((end.low - start.low) + (end.high - start.high)) * (to.position - from.position);
@@ -238,8 +242,8 @@ double StripCutter::GetProgress(const Segment& segment, const StripPoint& from, 
 
 void StripCutter::Store(std::vector<StripPoint> points, bool isClosed, BorderCurves& curves) {
   if (isClosed) points.pop_back();
-  // Points inside triangles that are too near to others are left out. Those on bars stay, as the curve needs a point on
-  // each bar that it passes.
+  // Points inside triangles are left out if they are too near to others. Points on bars are kept, because the curve
+  // needs a point on each bar that it passes.
   const double resolution = _Curves.tolerance.ResolutionForLengthTest();
   std::vector<StripPoint> kept;
   for (std::size_t k = 0; k < points.size(); ++k) {
@@ -264,10 +268,11 @@ void StripCutter::Store(std::vector<StripPoint> points, bool isClosed, BorderCur
   if (isClosed) curve.push_back(curve.front());
 }
 
-// Beside a hollow corner the offset of a bar that is shorter than the distance runs back. No curve follows it.
+// Beside a concave corner, the offset of a bar that is shorter than the offset distance runs backwards. No curve
+// follows it.
 bool IsTwisted(const MeshCurves& curves, int border, const ZEOQDPolyRoughOffsetQuadBox& quad) {
   const auto &start = quad.GetStart(), &end = quad.GetEnd();
-  if (start.along == end.along) return false;  // It turns around a corner.
+  if (start.along == end.along) return false;  // the quad turns around a corner
   const auto getPlace = [&](double along) {
     return curves.GetPlaceOnBorder({{}, {}, border, along < curves.borders[border].along.back() ? along : 0});
   };

@@ -89,7 +89,7 @@ void MeshCurves::ExtractBorderLoops() {
     OffsetSubMesh& piece = subMeshes.emplace_back();
     piece.mesh = ZEORef<ZEOIPolyMesh>::Share(&pieces->GetSubMesh(k));
     ZEOPolySurfaceBorderLoopsExtractor extractor(piece.mesh.Get());
-    extractor.Run();  // Borders that cannot be closed are left out.
+    extractor.Run();  // borders that can't be closed are left out
     for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator loop(extractor); !loop.End(); ++loop) {
       std::vector<int>& vertices = piece.borderLoops.emplace_back();
       for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator vertex(loop); !vertex.End(); ++vertex) {

@@ -9,8 +9,9 @@
 #include <queue>
 #include <utility>
 
-// A* over the vertices and three points a bar finds the triangles that the way passes. Then each point moves along its
-// bar to where the way is shortest over the unfolded triangles beside it, until nothing moves.
+// An A* search over the vertices, and three points on each bar, finds the triangles that the path passes. Then each
+// point is moved along its bar to where the path is shortest over the two unfolded triangles beside it, until nothing
+// moves any more.
 
 namespace {
 
@@ -25,11 +26,12 @@ class Search {
 
  private:
   static constexpr int PointsPerBar = 3;
-  // A vertex and two times 0, or both vertices of a bar, the lower one first, and which of its points, from 1.
+  // The name of a node. For a vertex: its number and two zeros. For a point on a bar: both vertices, the lower one
+  // first, and the number of the point, from 1.
   using Name = std::array<int, 3>;
   static constexpr Name Start = {0, 0, 0}, Target = {0, 0, 1};
   struct Node {
-    double length = std::numeric_limits<double>::infinity();  // Of the way from the start.
+    double length = std::numeric_limits<double>::infinity();  // length of the path from the start
     Name before{};
   };
 
@@ -46,7 +48,7 @@ class Search {
   const Place &_From, &_To;
   const ZEOMathPoint _Target;
   std::map<Name, Node> _Nodes;
-  using Entry = std::pair<double, Name>;  // With the least length of a way through the node.
+  using Entry = std::pair<double, Name>;  // the least length of a path through the node, and its name
   std::priority_queue<Entry, std::vector<Entry>, std::greater<>> _Open;
 };
 
@@ -71,7 +73,7 @@ void Search::Reach(const Name& name, const Name& before, double length, const ZE
   _Open.emplace(length + position.DistanceTo(_Target), name);
 }
 
-// To all nodes of the triangles around this one.
+// Extends the path to all nodes of the triangles around this node.
 void Search::GoOn(const Name& from) {
   const Place place = GetPlace(from);
   const ZEOMathPoint position = Locate(place);
@@ -113,7 +115,7 @@ class Straightener {
 
   void Run() {
     constexpr int MaxSweeps = 50;
-    constexpr double LeastMove = 1e-3;  // Of a bar.
+    constexpr double LeastMove = 1e-3;  // as a share of a bar
     for (int sweep = 0; sweep < MaxSweeps; ++sweep) {
       RemoveDetours();
       double move = 0;
@@ -127,7 +129,7 @@ class Straightener {
   const Place& GetBefore(std::size_t k) const { return k == 0 ? _From : _Way[k - 1]; }
   const Place& GetBehind(std::size_t k) const { return k + 1 == _Way.size() ? _To : _Way[k + 1]; }
 
-  // Where the places before and behind a point lie in one triangle, the way is straight without it.
+  // If the points before and after a point lie in one triangle, the path is straight without it.
   void RemoveDetours() {
     for (std::size_t k = 0; k < _Way.size();) {
       if (_Mesh.GetCommonTriangles(GetBefore(k), GetBehind(k)).empty()) {
@@ -139,7 +141,7 @@ class Straightener {
     }
   }
 
-  // Answers by which part of its bar it moved.
+  // Returns by which share of its bar the point was moved.
   double MovePoint(std::size_t k) {
     Place& place = _Way[k];
     if (place.GetType() != 2) return 0;

@@ -36,16 +36,16 @@ void OutlineCurves::Measure(Made& made) const {
     if (point.border >= 0) below.push_back(_Curves.GetPlaceOnBorder(point));
   }
   if (places.front().DistanceTo(places.back()) > _Curves.voxelSize) return;
-  // Two borders may each lie off by a voxel. Where the border is ragged, its offset may turn back and cross itself: the
-  // part of the border below such a loop encloses next to nothing.
+  // Both sides of a curve may deviate by a voxel, so what is narrower is a knot. Where the border is ragged, its offset
+  // may also turn back and cross itself: then the part of the border below such a loop encloses almost nothing.
   constexpr double LeastShareBelow = 0.25;
   const double area = ZEOMathGetArea(places).Norm();
   made.isKnot = area < _Curves.voxelSize * made.length || ZEOMathGetArea(below).Norm() < LeastShareBelow * area;
 }
 
-// A curve that crosses itself where the offset is rough leaves loops beside what it encloses.
+// Removes the small loops that are left where a curve crosses itself because the offset is rough.
 void OutlineCurves::RemoveKnots(std::vector<Made>& made) {
-  std::map<int, double> longest;  // By source.
+  std::map<int, double> longest;  // by source
   for (const Made& curve : made) {
     for (const int source : curve.sources) longest[source] = std::max(longest[source], curve.length);
   }
@@ -81,7 +81,7 @@ void OutlineCurves::LinkSections() {
 OutlineCurves::Chain OutlineCurves::TakeChain(int section) {
   int first = section;
   while (_Previous[first] >= 0 && _Previous[first] != section) first = _Previous[first];
-  if (_Previous[first] >= 0) first = section;  // It is closed.
+  if (_Previous[first] >= 0) first = section;  // the chain is closed
   Chain chain;
   for (int next = first; next >= 0 && !_IsTaken[next]; next = _Next[next]) {
     _IsTaken[next] = 1;
@@ -93,7 +93,7 @@ OutlineCurves::Chain OutlineCurves::TakeChain(int section) {
 std::vector<OutlineCurves::Chain> OutlineCurves::CutAtRepeatedNodes(const Chain& chain) const {
   std::vector<Chain> pieces;
   Chain open;
-  std::map<int, std::size_t> lengthAt;  // By node: how long the open chain was there.
+  std::map<int, std::size_t> lengthAt;  // by node: the length of the open chain when it was there
   for (const int section : chain) {
     lengthAt[_Sections[section].from] = open.size();
     open.push_back(section);
@@ -123,8 +123,9 @@ MeshCurve OutlineCurves::MakeCurve(const Chain& chain) {
   return curve;
 }
 
-// Where nothing else passes, a curve keeps the points that it has between two bars: mostly one, more within the
-// resolution, and none where something else has divided one bar. No when the curve doesn't go on from one to the other.
+// Adds the points that the source curve has between two of its bars, if nothing else passes there. That is mostly one
+// point, several if they are within the resolution, and none if something else has divided one bar. Returns false if
+// the curve doesn't continue from one section to the other.
 bool OutlineCurves::GoOn(int before, int after, MeshCurve& curve) const {
   const MCBar &last = _Sections[before].bar, &next = _Sections[after].bar;
   const int node = _Sections[after].from;
@@ -144,8 +145,8 @@ bool OutlineCurves::GoOn(int before, int after, MeshCurve& curve) const {
   return true;
 }
 
-// Between two sections, or at the end of one: a point that one of them has there, or a new one. Curves that touch have
-// it in common.
+// Returns the point between two sections, or at the end of one: a point that one of them has there, or a new one.
+// Curves that touch share it.
 int OutlineCurves::GetPoint(int before, int after) {
   const int node = after >= 0 ? _Sections[after].from : _Sections[before].to;
   if (node < _NbPoints) return node;

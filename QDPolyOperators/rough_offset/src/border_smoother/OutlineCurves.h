@@ -6,11 +6,11 @@
 
 #include "MeshCurveCells.h"
 
-// Chains the outline of cells to mesh curves. These go on along the curves that they come from as long as they can, and
-// pass no node twice.
+// Chains the outline of cells to mesh curves. Each follows the curve from which its sections come as long as possible,
+// and passes no node twice.
 class OutlineCurves {
  public:
-  // Adds the points in which they go over from one curve to another.
+  // Adds the points to `curves` in which a chain changes from one curve to another.
   OutlineCurves(const MeshCurveCells& cells, MeshCurves& curves)
       : _Cells(cells),
         _Curves(curves),
@@ -20,7 +20,7 @@ class OutlineCurves {
   std::vector<MeshCurve> Build();
 
  private:
-  using Chain = std::vector<int>;  // Sections, each from where the one before ends.
+  using Chain = std::vector<int>;  // sections; each begins where the previous one ends
   struct Made {
     MeshCurve curve;
     std::set<int> sources = {};
@@ -41,8 +41,8 @@ class OutlineCurves {
   MeshCurves& _Curves;
   const int _NbPoints;
   const std::vector<MeshCurveCells::Section> _Sections;
-  std::map<int, int> _NbStarts;       // By node: how many sections begin there.
-  std::vector<int> _Next, _Previous;  // -1 where the outline ends.
+  std::map<int, int> _NbStarts;       // by node: number of sections that begin there
+  std::vector<int> _Next, _Previous;  // -1 where the outline ends
   std::vector<char> _IsTaken;
-  std::map<int, int> _PointOfNode;  // Of those that were added.
+  std::map<int, int> _PointOfNode;  // only nodes for which a point was added
 };

@@ -48,7 +48,7 @@ void PartAboveInput::BuildTrees() {
   _TreeOfBars.BuildAndSort(_Bars, [](const BorderBar& bar) { return ZEOMathBox(bar.start, bar.end); });
 }
 
-// The foot is the nearest place.
+// Returns whether a point lies above the input. `foot` becomes the nearest point of the input.
 bool PartAboveInput::IsAbove(const ZEOMathPoint& point, ZEOMathPoint& foot) const {
   double best = std::numeric_limits<double>::infinity();
   ZEOPolyMeshPointDef place;
@@ -65,7 +65,7 @@ bool PartAboveInput::IsAbove(const ZEOMathPoint& point, ZEOMathPoint& foot) cons
       });
   if (_Curves.input.IsElementOnBorder(place)) return false;
   _Curves.input.GetMesh().ComputePosition(place, foot);
-  const bool isAtVertex = place.GetType() == 1;  // There triangles count by their angles.
+  const bool isAtVertex = place.GetType() == 1;  // there, triangles are weighted by their angles
   ZEOMathVector normal;
   for (const int triangle : _Curves.input.GetTrianglesAroundElement(place)) {
     std::array<ZEOMathPoint, 3> corners = _Curves.input.GetTrianglePoints(triangle);
@@ -116,7 +116,7 @@ int PartAboveInput::AddCorner(const ZEOMathPoint& position, const ZEOPolyMeshPoi
   return static_cast<int>(_Corners.size()) - 1;
 }
 
-// Only the ends of a bar decide, so both triangles there divide it alike.
+// Whether a bar is divided depends only on its ends, so both triangles beside it divide it in the same way.
 void PartAboveInput::Divide(const Triangle& triangle) {
   int longest = -1;
   double length = 0;
@@ -137,7 +137,8 @@ void PartAboveInput::Divide(const Triangle& triangle) {
   Divide({{middle, b, c}, triangle.whole});
 }
 
-// All of the outline is as near to a border as to the rest of the input.
+// Returns whether the outline may pass through the bar. Every point of the outline is as near to a border as to the
+// rest of the input.
 bool PartAboveInput::MayBePassed(int a, int b) const {
   const ZEOMathPoint &start = _Corners[a].position, &end = _Corners[b].position;
   const double length = start.DistanceTo(end);
@@ -172,10 +173,10 @@ void PartAboveInput::FindCurves() {
     return AddCrossing(bars.GetStart(half), bars.GetEnd(half), _Parts[ZEOPolyMeshBars::TriangleOf(half)].whole);
   };
 
-  constexpr double MinLength = 16;  // In voxels: around a speck of the grid.
+  constexpr double MinLength = 16;  // in voxels; shorter curves run around specks of the grid
   _Curves.curves.clear();
   std::vector<char> isTaken(bars.GetNbHalves(), 0);
-  for (const bool onBorder : {true, false}) {  // There are the starts of open curves.
+  for (const bool onBorder : {true, false}) {  // open curves start there
     for (int half = 0; half < bars.GetNbHalves(); ++half) {
       if (!isLeaving(half) || isTaken[half] || bars.IsBorder(half) < onBorder) continue;
       MeshCurve curve = {addCrossing(half)};
@@ -191,7 +192,7 @@ void PartAboveInput::FindCurves() {
     }
   }
 
-  // Closed pieces stay, and those that are cut.
+  // Closed pieces are kept, and those that are cut.
   std::vector<char> isCut(_Curves.offset.GetMesh().GetMaxTriangleId() + std::size_t(1), 0);
   for (const MeshCurve& curve : _Curves.curves) isCut[_Curves.points[curve.front()].place.GetTriangleId()] = 1;
   for (OffsetSubMesh& piece : _Curves.subMeshes) {
@@ -200,7 +201,7 @@ void PartAboveInput::FindCurves() {
   }
 }
 
-// Between two corners of which one lies above the input.
+// Adds the point where the outline passes between two corners, of which one lies above the input.
 int PartAboveInput::AddCrossing(int a, int b, int whole) {
   const Corner &start = _Corners[_Corners[a].isAbove ? a : b], &end = _Corners[_Corners[a].isAbove ? b : a];
   const double resolution = _Curves.tolerance.ResolutionForLengthTest();
@@ -215,20 +216,21 @@ int PartAboveInput::AddCrossing(int a, int b, int whole) {
       beyond = middle;
     }
   }
-  // Off the ends, so that no curve touches another one, or itself.
+  // Keep away from the ends, so that no curve touches another one, or itself.
   const double length = start.position.DistanceTo(end.position), margin = std::min(4 * resolution / length, 0.25);
   const double share = std::clamp(above.DistanceTo(start.position) / length, margin, 1 - margin);
   MCPoint point;
   point.position = (1 - share) * start.position + share * end.position;
   _Curves.offset.ConstructMeshPointDefOnSegment(start.place, end.place, point.position, point.place, whole);
-  // It ends here above the border that is as near as the foot. Another one may be nearer to the foot.
+  // The outline ends here because this border is as near as the foot. So the foot's own nearest point is only searched
+  // on this border: another one may be nearer to it.
   FindOnBorder(point.position, point);
   FindOnBorder(foot, point, point.border);
   _Curves.points.push_back(point);
   return static_cast<int>(_Curves.points.size()) - 1;
 }
 
-// Without points inside triangles that it hardly needs, and with what faces the vertices of the border.
+// Removes points inside triangles that the curve hardly needs, and adds points that face the vertices of the border.
 MeshCurve PartAboveInput::Straighten(const MeshCurve& curve) {
   MeshCurve needed = {curve.front()}, straight = {curve.front()};
   std::size_t first = 0;
@@ -244,7 +246,7 @@ MeshCurve PartAboveInput::Straighten(const MeshCurve& curve) {
 
 void PartAboveInput::AppendNeeded(const MeshCurve& curve, std::size_t first, std::size_t last,
                                   MeshCurve& straight) const {
-  constexpr double MaxError = 0.05;  // In voxels.
+  constexpr double MaxError = 0.05;  // in voxels
   const ZEOMathPoint &start = _Curves.points[curve[first]].position, &end = _Curves.points[curve[last]].position;
   double worst = MaxError * _Curves.voxelSize * MaxError * _Curves.voxelSize;
   std::size_t farthest = first;

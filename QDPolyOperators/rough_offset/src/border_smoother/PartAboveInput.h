@@ -8,27 +8,28 @@
 #include "MeshCurves.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 
-// The part of the offset mesh that lies above the input: the nearest place of the input is inside it, not on its
-// border, and faces the offset. So it also ends where another border is nearer than the one below.
+// The part of the offset mesh that lies above the input. A point does if the nearest point of the input is inside the
+// input, not on its border, and faces the offset. So the part also ends where another border is nearer than the one
+// below.
 //
-// Triangles through which its outline may pass are divided until they are as small as a voxel.
+// Triangles through which the outline of the part may pass are divided until they are as small as a voxel.
 class PartAboveInput {
  public:
   explicit PartAboveInput(MeshCurves& curves);
 
   double GetArea() const;
-  // Gives `curves` its outline, and says which pieces of the offset mesh are useful.
+  // Stores the outline in `curves`, and marks the useful pieces of the offset mesh.
   void FindCurves();
 
  private:
   struct Corner {
     ZEOMathPoint position;
-    ZEOPolyMeshPointDef place;  // On the offset mesh.
+    ZEOPolyMeshPointDef place;  // on the offset mesh
     bool isAbove;
   };
   struct Triangle {
     std::array<int, 3> corners;
-    int whole;  // Of the offset mesh.
+    int whole;  // the triangle of the offset mesh to which it belongs
   };
   struct BorderBar {
     int border, bar;
@@ -37,7 +38,7 @@ class PartAboveInput {
 
   void BuildTrees();
   bool IsAbove(const ZEOMathPoint& point, ZEOMathPoint& foot) const;
-  // Sets the place on the borders, or on one of them, that is nearest, and answers its distance.
+  // Finds the nearest point on the borders, or on the border `onlyOn`, and returns its distance.
   double FindOnBorder(const ZEOMathPoint& point, MCPoint& found, int onlyOn = -1) const;
 
   int AddCorner(const ZEOMathPoint& position, const ZEOPolyMeshPointDef& place);
@@ -50,11 +51,11 @@ class PartAboveInput {
   MeshCurve Straighten(const MeshCurve& curve);
 
   MeshCurves& _Curves;
-  std::vector<int> _Triangles;  // Of the input, and the bars of its borders, in the order of their trees.
+  std::vector<int> _Triangles;  // triangles of the input, in the order of their tree
   std::vector<BorderBar> _Bars;
   ZEOBoxTree _TreeOfTriangles, _TreeOfBars;
 
   std::vector<Corner> _Corners;
-  std::map<std::pair<int, int>, int> _Middles;  // Of divided bars.
+  std::map<std::pair<int, int>, int> _Middles;  // middles of divided bars, by their ends
   std::vector<Triangle> _Parts;
 };

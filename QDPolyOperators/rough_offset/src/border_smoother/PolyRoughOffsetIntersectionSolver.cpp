@@ -66,7 +66,7 @@ HRESULT Solver::HealPiece(const OffsetSubMesh& piece, const std::vector<int>& cu
   const bool isReachingBorder = IsReachingBorder(curves);
   if (isReachingBorder) TraceRoughOffset("WARNING : At least one MC is reaching the mesh-border");
   if (!isReachingBorder && !piece.IsClosed()) {
-    // What lies along the border is outside.
+    // Everything along the border is outside.
     if (cells.NumberFromBorder() < 0) return FailToNumber();
   } else {
     const std::vector<MCPoint> places = InitializeAPointOfMesh(piece);
@@ -88,11 +88,11 @@ bool Solver::IsReachingBorder(const std::vector<int>& curves) const {
   });
 }
 
-// The middles of large triangles from which the way to the input leads to its inside, not to its border, and to the
-// side that was offset.
+// Returns the middles of large triangles whose nearest point on the input lies inside the input, not on its border, and
+// on the side that was offset.
 std::vector<MCPoint> Solver::InitializeAPointOfMesh(const OffsetSubMesh& piece) const {
   constexpr std::size_t Enough = 32;
-  std::vector<std::pair<double, int>> triangles;  // By area, the largest first.
+  std::vector<std::pair<double, int>> triangles;  // by negative area, so the largest come first
   const ZEOPolyMeshView view = piece.mesh->GetView();
   for (int k = 0; k < view.count; ++k) {
     const int triangle = view.GetTriangleId(k);

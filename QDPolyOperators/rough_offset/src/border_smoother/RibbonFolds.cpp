@@ -14,10 +14,11 @@
 
 namespace {
 
-// All faces of the ribbon as one mesh, and what lies beside it.
+// All faces of the ribbon as one mesh, with the adjacent triangles of other surfaces.
 class JoinedMesh {
  public:
-  // The ribbon comes first. Of other bodies it takes the triangles that have two corners in common with what is there.
+  // The ribbon has to be added first. Of other bodies, only triangles are added that have two corners in common with
+  // the mesh so far.
   void Add(const ZEOBody& body) {
     for (const ZEOCell* cell : body.GetCells(2)) {
       const ZEOGeoPolySurface* surface = static_cast<const ZEOFace*>(cell)->GetPolySurface();
@@ -42,7 +43,7 @@ class JoinedMesh {
   using Place = std::array<double, 3>;
   static Place GetPlace(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), point.GetZ()}; }
 
-  // Each vertex is looked up once, not at each of its triangles.
+  // Looks up each vertex only once, not for each of its triangles.
   void Add(const ZEOIPolyMesh& mesh) {
     constexpr int Unasked = -2, Unknown = -1;
     const ZEOPolyMeshView view = mesh.GetView();
@@ -72,15 +73,15 @@ class JoinedMesh {
     return found->second;
   }
 
-  // Narrower than what counts as a fold.
+  // Returns whether the triangle is too narrow to count as a fold.
   bool IsNeedle(int triangle, double resolution) const {
     const auto& [a, b, c] = _triangles[triangle];
     const ZEOMathVector ab = _points[b] - _points[a], ac = _points[c] - _points[a], bc = _points[c] - _points[b];
     return (ab ^ ac).Norm() <= 2 * resolution * std::max({ab.Norm(), ac.Norm(), bc.Norm()});
   }
 
-  // The far corner of the triangle on the other side of a bar; needles that lie along the bar from this end on are
-  // passed over. -1 when there is none.
+  // Returns the far corner of the triangle on the other side of a bar, or -1 if there is none. Skips needles that lie
+  // along the bar from this end on.
   int GetNextApex(const ZEOPolyMeshBars& bars, int half, int end, double resolution) const {
     const ZEOMathPoint& start = _points[end];
     const ZEOMathDirection along(_points[bars.GetStart(half) + bars.GetEnd(half) - end] - start);
@@ -99,15 +100,16 @@ class JoinedMesh {
     return -1;
   }
 
-  // Whether the triangle on a bar, and that from the bar to an apex, lie on the same side of it, and on each other.
-  // What they have in common is a triangle on that bar, too.
+  // Returns whether the triangle on a bar, and the one between the bar and an apex, lie on the same side of the bar and
+  // overlap. Their common part is a triangle on the bar, too.
   bool IsFolded(const ZEOPolyMeshBars& bars, int half, int apex, double resolution) const {
     const ZEOMathPoint& start = _points[bars.GetStart(half)];
     const ZEOMathVector bar = _points[bars.GetEnd(half)] - start;
     const double length = bar.Norm();
     if (length <= resolution) return false;
     ZEOMathVector heights[2];
-    double least = std::numeric_limits<double>::infinity(), left = -least, right = least;  // Slopes of its sides.
+    double least = std::numeric_limits<double>::infinity(), left = -least,
+           right = least;  // slopes of the sides
     for (const int side : {0, 1}) {
       const ZEOMathVector toApex = _points[side == 0 ? bars.GetEnd(ZEOPolyMeshBars::Next(half)) : apex] - start;
       const double along = toApex * bar / length;
@@ -119,7 +121,7 @@ class JoinedMesh {
       right = std::min(right, (along - length) / height);
     }
     const double product = heights[0].Norm() * heights[1].Norm();
-    // The border of an offset may make steps of four resolutions.
+    // The border of an offset may have steps of four resolutions.
     constexpr double CosOfNeedle = 0.9, MostResolutionsApart = 3, LeastResolutionsWide = 5;
     if (heights[0] * heights[1] < CosOfNeedle * product) return false;
     const double height = left > right ? std::min(least, length / (left - right)) : least;
@@ -131,14 +133,14 @@ class JoinedMesh {
 
   std::vector<ZEOMathPoint> _points;
   std::map<Place, int> _numbers;
-  std::vector<std::array<int, 3>> _triangles;  // Those of the ribbon first.
+  std::vector<std::array<int, 3>> _triangles;  // the ribbon's first
   int _nbOfRibbon = 0;
 };
 
 }  // namespace
 
 bool IsRibbonFolded(const ZEOBody& ribbon, const std::vector<const ZEOBody*>& surfaces, const ZEOTolerance& tolerance) {
-  if (ribbon.GetCells(2).Size() == 0) return false;  // Closed surfaces have none.
+  if (ribbon.GetCells(2).Size() == 0) return false;  // closed surfaces have no ribbon
   JoinedMesh mesh;
   mesh.Add(ribbon);
   for (const ZEOBody* surface : surfaces) mesh.Add(*surface);

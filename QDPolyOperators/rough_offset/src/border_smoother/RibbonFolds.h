@@ -5,5 +5,6 @@
 class ZEOBody;
 class ZEOTolerance;
 
-// Whether a ribbon folds back so sharply that it lies on itself or, beside a common edge, on one of these surfaces.
+// Returns whether a ribbon folds back so sharply that it overlaps itself or, beside a common edge, one of these
+// surfaces.
 bool IsRibbonFolded(const ZEOBody& ribbon, const std::vector<const ZEOBody*>& surfaces, const ZEOTolerance& tolerance);

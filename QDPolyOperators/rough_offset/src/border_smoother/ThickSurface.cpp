@@ -41,8 +41,8 @@ ThickSurface::ThickSurface(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration*
 
 ThickSurface::~ThickSurface() = default;
 
-// The fewer couples, the fewer faces. Where these pass through each other or the surfaces, the borders need a ribbon of
-// least area.
+// Fewer couples give fewer faces. Only if these pass through each other or the surfaces, a ribbon of least area is
+// made.
 HRESULT ThickSurface::Run(ZEOBody& offset, ZEOBody*& volume) {
   for (const bool hasLeastArea : {false, true}) {
     _HasLeastArea = hasLeastArea;
@@ -75,7 +75,7 @@ HRESULT ThickSurface::Try(ZEOBody& offset, ZEOBody*& volume) {
   return CloseVolume(*input, offset, *ribbon, isUntouched, volume);
 }
 
-// New faces on the shell's own edges.
+// Returns a copy of the shell with new faces on the same edges.
 ZEOBody* ThickSurface::CopyInput() const {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* source = working.Add(_PolyFactory.CreateBody());
@@ -97,7 +97,7 @@ ZEOBody* ThickSurface::CopyInput() const {
 
 HRESULT ThickSurface::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched) {
   if (_Curves.borders.empty()) {
-    ribbon = _PolyFactory.CreateBody();  // A closed surface needs none.
+    ribbon = _PolyFactory.CreateBody();  // a closed surface needs no ribbon
     isUntouched = true;
     return S_OK;
   }
@@ -129,7 +129,7 @@ HRESULT ThickSurface::CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUn
   return BuildRibbonsOfTouchingBorders(inputBorder, offsetBorder, ribbon, isUntouched);
 }
 
-// They get a ribbon each.
+// Makes a separate ribbon for each border.
 HRESULT ThickSurface::BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon,
                                                     bool& isUntouched) {
   ZEOQDPolyWorkingObjects working;
@@ -161,7 +161,8 @@ HRESULT ThickSurface::BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBod
   return S_OK;
 }
 
-// For each border of the input its edges and those that face them. The wires of touching borders end where these touch.
+// Returns, for each border of the input, its edges and those that face them. It can't be done by wires, because the
+// wires of touching borders end where these touch.
 std::vector<ThickSurface::FacingEdges> ThickSurface::FindFacingEdges(const ZEOBody& offsetBorder) const {
   std::vector<FacingEdges> facing(_Curves.borders.size());
   for (int border = 0; border < std::ssize(facing); ++border) {
@@ -183,14 +184,15 @@ std::vector<ThickSurface::FacingEdges> ThickSurface::FindFacingEdges(const ZEOBo
     borderOfEdge[edge] = border;
     known.push_back(edge);
   }
-  // The split may go a shorter way than the wire, for a few tolerances: those edges go on with what lies beside them.
+  // The split may take a shorter path than the wire, within a few tolerances. Such edges belong to the same border as
+  // those beside them.
   for (std::size_t k = 0; k < known.size(); ++k) {
     ZEOEdge* edge = known[k];
     const int border = borderOfEdge[edge];
     facing[border].onOffset.Append(edge);
     for (const ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
       const std::vector<ZEOEdge*>& edges = edgesAt[end];
-      if (edges.size() != 2) continue;  // Borders touch here.
+      if (edges.size() != 2) continue;  // borders touch here
       ZEOEdge* next = edges[0] == edge ? edges[1] : edges[0];
       if (borderOfEdge.try_emplace(next, border).second) known.push_back(next);
     }
@@ -198,7 +200,7 @@ std::vector<ThickSurface::FacingEdges> ThickSurface::FindFacingEdges(const ZEOBo
   return facing;
 }
 
-// 1 for a ribbon that passes through itself, or whose couples do.
+// Returns 1 if the ribbon passes through itself, or if its couples cross.
 HRESULT ThickSurface::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder,
                                   const std::vector<const MeshCurve*>& curves, ZEOBody*& ribbon, bool& isUntouched) {
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(_Configuration.Get()));
@@ -244,11 +246,12 @@ HRESULT ThickSurface::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder,
 // ---------------------------------------------------------------------------------------------------------------------
 // What faces what on both borders
 
-// What lies of a mesh curve above a vertex of the input's border: a point, or above a corner that sticks out a part.
+// The part of a mesh curve that faces a vertex of the input's border: a point, or a whole stretch at a convex corner.
 struct ThickSurface::Facing {
-  int vertex;       // Of the input mesh.
-  int first, last;  // Points of the curve.
-  double onInput;   // Lengths from where the curve begins.
+  int vertex;       // of the input mesh
+  int first, last;  // points of the curve
+  // Lengths from the start of the curve, on the input's border and on the curve.
+  double onInput;
   double offsetBegin, offsetEnd;
   bool isNeeded = false;
 };
@@ -258,7 +261,7 @@ std::vector<ThickSurface::Couple> ThickSurface::FindCouples(const ZEOBody& input
   ZEOQDPolyCellsUVPartition onInput(inputBorder, _Configuration.Get()), onOffset(offsetBorder, _Configuration.Get());
   onInput.Compute();
   onOffset.Compute();
-  constexpr double MaxError = 0.5;  // in voxels, of the places that face each other between couples
+  constexpr double MaxError = 0.5;  // in voxels, of points that face each other between couples
   std::vector<Couple> couples;
   const auto addCouple = [&](int vertex, int point) {
     Couple couple;
@@ -284,8 +287,8 @@ std::vector<ThickSurface::Couple> ThickSurface::FindCouples(const ZEOBody& input
   return couples;
 }
 
-// Between two vertices and what faces them, equal shares of both lengths face each other. Others are needed where this
-// would be wrong by more than allowed.
+// Between two couples, equal shares of both lengths face each other. This marks the points where another couple is
+// needed, because the error would be larger than allowed.
 void ThickSurface::FindNeededPoints(std::vector<Facing>& facing, std::size_t first, std::size_t last, double maxError) {
   double worst = maxError;
   std::size_t needed = first;
@@ -305,7 +308,8 @@ void ThickSurface::FindNeededPoints(std::vector<Facing>& facing, std::size_t fir
   FindNeededPoints(facing, needed, last, maxError);
 }
 
-// The ribbon of least area from the nearest points on; the vertices of both borders need couples.
+// Makes couples for the ribbon of least area. It starts at the nearest pair of points; all vertices of both borders
+// need couples.
 std::vector<ThickSurface::Couple> ThickSurface::FindTightCouples(const ZEOBody& inputBorder,
                                                                  const ZEOBody& offsetBorder,
                                                                  const std::vector<const MeshCurve*>& curves) const {
@@ -320,7 +324,7 @@ std::vector<ThickSurface::Couple> ThickSurface::FindTightCouples(const ZEOBody& 
     const Facing& nearest = *std::ranges::min_element(facing, {}, [&](const Facing& point) {
       return _Curves.input.GetPosition(point.vertex).DistanceTo(_Curves.points[point.first].position);
     });
-    // Both lines begin there, and end there again.
+    // Both lines begin there, and also end there.
     std::vector<int> vertices = _Curves.borders[_Curves.points[nearest.first].border].vertices;
     MeshCurve points(curve.begin(), curve.end() - 1);
     std::ranges::rotate(vertices, std::ranges::find(vertices, nearest.vertex));
@@ -339,7 +343,7 @@ std::vector<ThickSurface::Couple> ThickSurface::FindTightCouples(const ZEOBody& 
     }
     for (const auto& [first, second] : rungs) {
       const ZEOMathPoint &from = onFirst[first], &to = onSecond[second];
-      if (first == nbFirst - 1 && second == std::ssize(onSecond) - 1) continue;  // The start again.
+      if (first == nbFirst - 1 && second == std::ssize(onSecond) - 1) continue;  // this is the start again
       const bool isStart = first == 0 && second == 0;
       if (!isStart && !onInput.RetrieveVertexInContactWith(from) && !onOffset.RetrieveVertexInContactWith(to)) continue;
       Couple couple;
@@ -354,11 +358,11 @@ std::vector<ThickSurface::Couple> ThickSurface::FindTightCouples(const ZEOBody& 
 
 namespace {
 
-// The longest part of a list whose values never fall.
+// Returns the longest subsequence whose values never decrease.
 template <class Item, class Projection>
 std::vector<Item> FindLongestRise(const std::vector<Item>& items, Projection getValue) {
   constexpr std::size_t None = -1;
-  std::vector<std::size_t> before(items.size(), None), ends;  // Of the rises of each length the one that ends lowest.
+  std::vector<std::size_t> before(items.size(), None), ends;  // by length: the subsequence with the lowest last value
   for (std::size_t k = 0; k < items.size(); ++k) {
     const auto longer =
         std::ranges::upper_bound(ends, getValue(items[k]), {}, [&](std::size_t end) { return getValue(items[end]); });
@@ -377,10 +381,11 @@ std::vector<Item> FindLongestRise(const std::vector<Item>& items, Projection get
 
 }  // namespace
 
-// In the order of the border. Round corners and dents a curve may come back to a vertex that it has passed.
+// The result is in the order of the border. Around round corners and dents, a curve may return to a vertex that it has
+// already passed, so such points are left out.
 std::vector<ThickSurface::Facing> ThickSurface::FindFacingPoints(const MeshCurve& curve) const {
-  // Times the least distance from the vertex. Where the offset's border runs to and fro, points farther away also
-  // belong to the vertex, but don't face it.
+  // Largest distance of a point from the vertex that it faces, in multiples of the least distance. Where the border of
+  // the offset runs back and forth, points farther away also belong to the vertex, but don't face it.
   constexpr double MaxStray = 1.5;
   std::map<int, double> leastDistances;
   const auto findVertex = [&](const MCPoint& point) {
@@ -426,13 +431,14 @@ std::vector<ThickSurface::Facing> ThickSurface::FindFacingPoints(const MeshCurve
 // ---------------------------------------------------------------------------------------------------------------------
 // The volume
 
-// Makes the volume between the three. When the ribbon ends at the very edges of the surfaces, they need no join.
+// Makes the volume between the two surfaces and the ribbon. If the ribbon ends exactly at the edges of the surfaces,
+// they needn't be joined.
 HRESULT ThickSurface::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, bool isUntouched,
                                   ZEOBody*& volume) {
   const ZEORef<ZEOKVXJournalList> journal(_Journal ? new ZEOKVXJournalList(_Configuration.Get()) : nullptr);
   const ZEOTopData topData(_Configuration.Get(), journal.Get());
   const auto run = [&](auto& oper) -> HRESULT {
-    // Neither operator looks for crossings in a skin that is closed.
+    // Neither operator checks a closed skin for crossings.
     if (TrySubOperator(oper, 65, 100) != S_OK || !_ToolKit.IsZEOBodyReady(*oper.GetResult())) {
       return Miss(CrossingSurfaces);
     }
@@ -463,7 +469,7 @@ HRESULT ThickSurface::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribb
   return run(close);
 }
 
-// Edges between faces need no item: these tell more.
+// Edges between faces need no entry of their own, because the faces have one.
 void ThickSurface::ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalList& journal, const ZEOBody& offset) {
   ZEOListPtrZEOCell cells = volume.GetCells(2);
   for (ZEOCell* edge : volume.GetCells(1)) {
@@ -475,7 +481,8 @@ void ThickSurface::ReportOriginsOf(const ZEOBody& volume, const ZEOKVXJournalLis
       _Journal->Report(ZEOKVXJournal::Modification, origins, {cell});
     }
   }
-  // What comes from the offset's border comes from the input's. Where the offset touches itself, its edges stay.
+  // What comes from the border of the offset is reported as coming from the input's border. Where the offset touches
+  // itself, its edges are kept.
   ZEOListPtrZEOGeometry passed;
   for (ZEOCell* edge : offset.GetCells(1)) {
     if (!edge->IsOnBorder(volume)) passed.Append(edge);

@@ -6,12 +6,12 @@
 #include "QDPolyBodyServices/ZEOQDPolyCellPoint.h"
 #include "ZEOQDPolyRoughOffsetBorderSmoother.h"
 
-// Makes the volume between an open surface and its offset, whose borders are clean: a ribbon between the borders of
-// both closes it.
+// Makes the volume between an open surface and its offset, whose borders are already smooth. A ribbon between the
+// borders of both closes it.
 class ThickSurface : public ZEOQDPolyBasicEngine {
  public:
   using Input = ZEOQDPolyRoughOffsetBorderSmoother::Input;
-  // Tells above which border of the input an edge of the offset runs; -1 when nobody knows.
+  // Returns the border of the input below an edge of the offset, or -1 if it isn't known.
   using FindBorder = std::function<int(const ZEOEdge& edge)>;
 
   ThickSurface(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, const Input& input,
@@ -19,13 +19,13 @@ class ThickSurface : public ZEOQDPolyBasicEngine {
   ~ThickSurface() override;
 
   [[nodiscard]] HRESULT Run(ZEOBody& offset, ZEOBody*& volume);
-  // Of a failed run, with a reference for the caller; null when it has none of its own.
+  // Returns the error of a failed run, or null if it has none of its own. The caller gets a reference.
   ZEOTopOpInError* TakeError();
-  // The input and its offset have different numbers of borders.
+  // The error for an input and an offset with different numbers of borders.
   static ZEOTopOpInError* MakeErrorOfOtherBorders();
 
  private:
-  // These answer 1 when the ribbon passes through itself or one of the surfaces.
+  // These return 1 if the ribbon passes through itself or one of the surfaces.
   HRESULT Try(ZEOBody& offset, ZEOBody*& volume);
   HRESULT CreateRibbon(ZEOBody& offset, ZEOBody*& ribbon, bool& isUntouched);
   HRESULT BuildRibbonsOfTouchingBorders(ZEOBody& inputBorder, ZEOBody& offsetBorder, ZEOBody*& ribbon,
@@ -40,7 +40,7 @@ class ThickSurface : public ZEOQDPolyBasicEngine {
     std::vector<const MeshCurve*> curves;
   };
   std::vector<FacingEdges> FindFacingEdges(const ZEOBody& offsetBorder) const;
-  // Places that face each other on both borders.
+  // Two points that face each other on the two borders.
   struct Couple {
     ZEORef<ZEOQDPolyCellPoint> onInput, onOffset;
   };
@@ -61,7 +61,7 @@ class ThickSurface : public ZEOQDPolyBasicEngine {
   const Input& _Input;
   const MeshCurves& _Curves;
   const FindBorder _FindBorder;
-  bool _HasLeastArea = false;          // the ribbon
-  ZEORef<ZEOKVXJournalList> _Journal;  // Of one try; null when the caller wants none.
+  bool _HasLeastArea = false;          // whether the ribbon gets the least area
+  ZEORef<ZEOKVXJournalList> _Journal;  // of one attempt; null if the caller has no journal
   ZEORef<ZEOTopOpInError> _Error;
 };

@@ -11,8 +11,8 @@
 
 using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
 
-// The edges of the input above which a bar of a mesh curve runs: one, or those on both sides of a vertex. Where curves
-// touch, the common point may come from another border than the curve's own.
+// Returns the edges of the input below a bar of a mesh curve: one, or those on both sides of a vertex. Where curves
+// touch, the common point may belong to another border than the curve's `own`.
 ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to, int own) const {
   const MCPoint &start = _Curves.points[from], &end = _Curves.points[to];
   const MCPoint& known = start.border == own || end.border < 0 ? start : end;
@@ -31,7 +31,7 @@ ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to, i
   const int bar = border.FindBar(known.along);
   const bool isAtVertex = known.along == border.along[bar];
   if (start.border != end.border) {
-    const int beside = isAtVertex && &known == &end ? bar - 1 : bar;  // The curve runs as the border does.
+    const int beside = isAtVertex && &known == &end ? bar - 1 : bar;  // the curve has the direction of the border
     return getEdges(beside, beside);
   }
   if (start.along == end.along) return getEdges(isAtVertex ? bar - 1 : bar, bar);
@@ -49,7 +49,7 @@ ZEOEdge* Smoother::Input::GetEdge(const InputBorder& border, int bar) const {
 
 namespace {
 
-// The split makes points within two resolutions common.
+// The split merges points within two resolutions.
 double GetLeastDistance(const MeshCurves& curves) { return 2 * curves.tolerance.ResolutionForLengthTest(); }
 
 // A part of a mesh curve that becomes an edge.
@@ -58,8 +58,8 @@ struct Stretch {
   ZEOListPtrZEOGeometry origins;
 };
 
-// Cuts a curve into stretches: where it comes from another edge of the input, and where curves touch. No stretch has
-// ends within the least distance.
+// Divides a curve into stretches: where it changes to another edge of the input, and where curves touch. The ends of a
+// stretch are never within the least distance of each other.
 class Stretches {
  public:
   Stretches(const MeshCurves& curves, const std::vector<int>& nbUses) : _Curves(curves), _NbUses(nbUses) {}
@@ -72,7 +72,7 @@ class Stretches {
     }
   }
 
-  // None for a curve that is too small for edges.
+  // Returns nothing if the curve is too small for edges.
   std::vector<Stretch> Finish() {
     const bool isClosed = _All.front().points.front() == _All.back().points.back();
     if (isClosed && _All.size() > 1 && GoesOn(_All.back(), _All.front())) {
@@ -98,7 +98,8 @@ class Stretches {
     return GetDistance(stretch.points.front(), stretch.points.back()) < GetLeastDistance(_Curves);
   }
 
-  // Into the one before; into the next one at the start of an open curve, and where other curves touch this start.
+  // Merges short stretches with the previous one; with the next one at the start of an open curve, and if only the
+  // stretch's start is common with other curves.
   void MergeShort(bool isClosed) {
     const auto isCommon = [&](int point) { return _NbUses[point] > 1; };
     for (std::size_t k = 0; k < _All.size() && _All.size() > 1;) {
@@ -117,7 +118,7 @@ class Stretches {
     }
   }
 
-  // At the point that lies farthest from the ends.
+  // Divides the stretch at the point that is farthest from its ends.
   void Halve() {
     const Stretch whole = std::move(_All[0]);
     const auto middle =
@@ -126,7 +127,7 @@ class Stretches {
   }
 
   const MeshCurves& _Curves;
-  const std::vector<int>& _NbUses;  // Of each point, by the curves.
+  const std::vector<int>& _NbUses;  // by point: number of curves that pass it
   std::vector<Stretch> _All;
 };
 
@@ -152,7 +153,7 @@ HRESULT Smoother::CreateWireForSplit(ZEOBody& wires) {
     const bool isClosed = curve.front() == curve.back();
     for (std::size_t k = isClosed ? 1 : 0; k < curve.size(); ++k) ++nbUses[curve[k]];
   }
-  std::map<int, ZEOVertex*> vertexOfPoint;  // Curves that touch share it.
+  std::map<int, ZEOVertex*> vertexOfPoint;  // shared by curves that touch
   const auto getVertex = [&](int point) -> ZEOVertex& {
     ZEOVertex*& vertex = vertexOfPoint[point];
     if (!vertex) vertex = _ToolKit.BuildPolyVertexInSpace(_Curves.points[point].position);

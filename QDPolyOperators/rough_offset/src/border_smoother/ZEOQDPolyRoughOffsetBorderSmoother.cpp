@@ -172,7 +172,7 @@ void Smoother::Capture(const char* file, ZEOBody* body) const {
   RoughOffsetCapture(file, _Input.domainIndex).Save(body, _Configuration.Get());
 }
 
-// Smaller than the deviation of the offset.
+// Returns whether the box is smaller than the deviation of the offset.
 bool Smoother::IsCrumb(const ZEOMathBox& box) const {
   return std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)}) < (std::sqrt(3.0) / 2 + 0.2) * _Input.voxelSize;
 }
@@ -187,7 +187,7 @@ void Smoother::RemoveCrumbs() {
   TraceRoughOffset("%d subMeshes have been deleted because too small in BorderSmoother.", static_cast<int>(count));
 }
 
-// One face for each useful piece.
+// Makes one face for each useful piece.
 ZEOBody* Smoother::ImportOffset() const {
   const ZEORef<ZEOPolyBody> polyBody(ZEOPolyBody::NewNative(0));
   for (const OffsetSubMesh& piece : _Curves.subMeshes) {
@@ -221,22 +221,23 @@ HRESULT Smoother::SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, Z
   return S_OK;
 }
 
-// Where a wire has corners as small as the resolution, the split may keep nothing but a splinter beside it.
+// Returns whether almost nothing is left. If a wire has corners as small as the resolution, the split may only keep a
+// splinter beside it.
 bool Smoother::IsNextToNothing(ZEOBody& body) const {
-  constexpr double LeastWidth = 0.01;  // In voxels.
+  constexpr double LeastWidth = 0.01;  // in voxels
   double length = 0;
   for (const MeshCurve& curve : _Curves.curves) length += _Curves.GetLength(curve);
   return GetArea(body) < LeastWidth * _Input.voxelSize * length;
 }
 
-// Where curves nearly touch each other, or are missing, the split may take the wrong side.
+// Returns whether the split has kept the wrong side. This may happen if curves nearly touch each other, or are missing.
 bool Smoother::IsCutWrongly(ZEOBody& kept, ZEOBody& offset) {
   double length = 0;
   for (const InputBorder& border : _Curves.borders) length += border.along.back();
   const double area = GetArea(kept), maxError = _Input.voxelSize * length;
   if (_Input.isCutByDistance) return std::abs(area - _AreaAbove) > maxError;
 
-  // Mostly the offset reaches this far beyond the border, and no closer look is needed.
+  // Usually the offset extends this far beyond the border, and no closer check is needed.
   const double rim = std::max(6 * _Input.voxelSize, 0.6 * std::abs(_Input.offsetValue)) * length;
   const double whole = GetArea(offset);
   return whole - area >= std::min(rim, whole / 2) && area + maxError < PartAboveInput(_Curves).GetArea();
@@ -248,7 +249,7 @@ double Smoother::GetArea(ZEOBody& body) const {
   return measure ? measure->GetWetArea() : 0;
 }
 
-// Where wires nearly touch, the split leaves splinters, alone or beside the surface.
+// Removes the splinters that the split leaves where wires nearly touch, alone or beside the surface.
 ZEOBody* Smoother::RemoveSplinters(ZEOBody* body) const {
   const int nbFaces = body->GetCells(2).Size();
   if (nbFaces < 2) return body;
@@ -266,7 +267,7 @@ ZEOBody* Smoother::RemoveSplinters(ZEOBody* body) const {
   return _ToolKit.CreateBodyFromListOfCells(kept);
 }
 
-// Narrower than a voxel.
+// Returns whether the face is narrower than a voxel.
 bool Smoother::IsThin(ZEOFace& face, const ZEOMathBox& box) const {
   const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
       ZEOCreatePolyMassProperties3DGeoOper(&_PolyFactory, _Configuration.Get(), &face));
@@ -274,7 +275,7 @@ bool Smoother::IsThin(ZEOFace& face, const ZEOMathBox& box) const {
   return measure && measure->GetWetArea() < _Input.voxelSize * length;
 }
 
-// Faces come from all faces of the shell, edges on the border from the edges of the input below them.
+// The sources of a face are all faces of the shell; those of an edge on the border are the edges of the input below it.
 void Smoother::ReportOffset(const ZEOBody& result) const {
   if (!_Input.journal) return;
   const ZEOListPtrZEOGeometry shellFaces(_Input.shell.GetCells(2));

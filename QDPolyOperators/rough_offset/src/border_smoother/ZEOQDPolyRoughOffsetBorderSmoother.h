@@ -17,40 +17,41 @@ class ZEOMapOfIntIntToPtr;
 class ZEOMathBox;
 class ZEOTopOpInError;
 
-// Gives the rough offset of an open surface clean borders. The offset mesh reaches past the border of the input; this
-// cuts it where surfaces stand that rise from that border, and keeps what lies above the input. A thick surface is then
-// closed with the input and a ribbon between the borders. The offset of a closed surface stays as it is.
+// Gives the rough offset of an open surface clean borders. The offset mesh extends beyond the border of the input. It
+// is cut by surfaces that rise from that border, and the part above the input is kept. A thick surface is then closed
+// with the input and a ribbon between the borders. The offset of a closed surface isn't changed.
 //
-// One run: the cutting surface and its mesh curves on the offset mesh (CuttingSurface.h), the solver of their
-// intersections, a wire of them, the split by the wire, the thick surface.
+// The steps of a run: make the cutting surface and its mesh curves on the offset mesh (CuttingSurface.h), remove their
+// intersections, make a wire of them, split the offset by the wire, close the thick surface.
 class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBasicEngine {
  public:
-  // Everything lives longer than the smoother.
+  // Everything in here has to live longer than the smoother.
   struct Input {
     ZEOBody& body;
-    ZEODomain& shell;                  // That was offset.
-    const ZEOIPolyMesh& mesh;          // Of the shell, facing as its normals.
-    const ZEOMapOfIntIntToPtr& edges;  // From bars of this mesh, the lower vertex first, to the body's edges.
-    ZEOIPolyMesh& offsetMesh;          // Faces the same way.
-    double offsetValue;                // Above 0 on the side of the normals.
+    ZEODomain& shell;                  // the shell that was offset
+    const ZEOIPolyMesh& mesh;          // of the shell, with its orientation
+    const ZEOMapOfIntIntToPtr& edges;  // from bars of this mesh, the lower vertex first, to edges of the body
+    ZEOIPolyMesh& offsetMesh;          // has the same orientation
+    double offsetValue;                // positive on the side of the normals
     double voxelSize;
     bool isThick = false;
-    bool isCutByDistance = false;          // Around what lies above the input, not by surfaces on its border.
-    ZEOKVXJournalList* journal = nullptr;  // Is told where the result's cells come from.
-    int domainIndex = 0;                   // In the names of captures; 0 when the body has one domain.
+    bool isCutByDistance = false;          // cut around the part above the input, instead of by surfaces on its border
+    ZEOKVXJournalList* journal = nullptr;  // gets the sources of the result's cells
+    int domainIndex = 0;                   // used in the names of captures; 0 if the body has one domain
 
-    // Below a bar of a border.
+    // Returns the edge of the input body at a bar of a border, or null.
     ZEOEdge* GetEdge(const InputBorder& border, int bar) const;
   };
   ZEOQDPolyRoughOffsetBorderSmoother(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration,
                                      const Input& input);
   ~ZEOQDPolyRoughOffsetBorderSmoother() override;
 
-  // A new body in the factory: the shells, or the volume of a thick surface.
+  // The result is a new body in the factory: the shells, or the volume of a thick surface.
   [[nodiscard]] HRESULT Run(ZEOBody*& result);
-  // Why a run failed that cuts by distance: nothing of the offset lies above the input.
+  // To be called after a failed run that cut by distance. Returns whether it failed because nothing of the offset lies
+  // above the input.
   bool IsNothingLeft() const;
-  // Of a failed run, with a reference for the caller; null when it has none of its own.
+  // Returns the error of a failed run, or null if it has none of its own. The caller gets a reference.
   ZEOTopOpInError* TakeError();
 
  private:
@@ -63,13 +64,13 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
   void Capture(const char* curvesFile, const char* couplingFile, const std::vector<MeshCurve>& curves) const;
   ZEOBody* ImportOffset() const;
 
-  // One wire for each curve that is not too small for edges. E_FAIL without any.
+  // Makes one wire for each curve that isn't too small for edges. Returns E_FAIL if there is none.
   HRESULT CreateWireForSplit(ZEOBody& wires);
   ZEOListPtrZEOGeometry FindBodyEdgesBetweenMCPoints(int from, int to, int own) const;
-  // -1 for an edge that the wire didn't make.
+  // Returns -1 for an edge that doesn't come from a wire.
   int FindBorderBelow(const ZEOEdge& edge) const;
 
-  // Keeps what lies left of the wires.
+  // Keeps the part on the left of the wires.
   HRESULT SplitOffsetMesh(ZEOBody& offset, ZEOBody& wires, double end, ZEOBody*& splitted);
   ZEOBody* RemoveSplinters(ZEOBody* body) const;
   bool IsThin(ZEOFace& face, const ZEOMathBox& box) const;
@@ -80,10 +81,10 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
   const Input _Input;
   MeshCurves _Curves;
-  double _AreaAbove = 0;  // Of what lies above the input. Only known when it is cut by distance.
+  double _AreaAbove = 0;  // area of the offset above the input; only known if it is cut by distance
   struct WireEdge {
-    ZEOListPtrZEOGeometry origins;  // Edges of the input.
-    int border;                     // Above which its curve runs.
+    ZEOListPtrZEOGeometry origins;  // edges of the input
+    int border;                     // the border below its curve
   };
   std::map<const ZEOGeometry*, WireEdge> _WireEdges;
   ZEORef<ZEOKVXJournalList> _JournalOfSplit;

@@ -60,7 +60,7 @@ HRESULT Utils::ConstructMeshPointDefOnSegment(const ZEOPolyMeshPointDef& a, cons
     triangle = common.front();
   }
   const std::array<int, 3> vertices = GetVertices(triangle);
-  // The corners on whose element both ends lie.
+  // The corners that define the elements on which both ends lie.
   int corners[3], count = 0;
   for (const int vertex : vertices) {
     const auto names = [&](const ZEOPolyMeshPointDef& end) {

@@ -7,8 +7,8 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralInterfaces/ZEOPolyMeshPointDef.h"
 
-// Places on one mesh, each at a vertex, on a bar or inside a triangle: what lies around them, and what lies between two
-// of them. It reads the mesh through flat arrays, so the mesh must not change meanwhile.
+// Queries about points on a mesh, which lie at a vertex, on a bar or inside a triangle: the triangles around them, and
+// points between two of them. Reads the mesh through flat arrays, so the mesh must not change in the meantime.
 class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetUtils {
  public:
   explicit ZEOQDPolyRoughOffsetUtils(const ZEOIPolyMesh& mesh);
@@ -18,16 +18,17 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetUtils {
   std::array<int, 3> GetVertices(int triangle) const { return _View.GetVertices(triangle); }
   std::array<ZEOMathPoint, 3> GetTrianglePoints(int triangle) const;
 
-  // By increasing number: one triangle for a place inside it, else all at the bar or vertex.
+  // Returns the triangles in ascending order: one for a point inside it, otherwise all around the bar or vertex.
   std::vector<int> GetTrianglesAroundElement(const ZEOPolyMeshPointDef& place) const;
   std::vector<int> GetTrianglesAroundBar(int a, int b) const;
-  // Those in which both places lie, corners and sides included.
+  // Returns the triangles that contain both points, including their corners and sides.
   std::vector<int> GetCommonTriangles(const ZEOPolyMeshPointDef& a, const ZEOPolyMeshPointDef& b) const;
   bool IsElementOnTriangle(const ZEOPolyMeshPointDef& place, int triangle) const;
   bool IsElementOnBorder(const ZEOPolyMeshPointDef& place) const;
 
-  // The place of a position on the segment between two places of one triangle: on their bar when both lie on one, else
-  // inside the triangle, which it names. Without triangle the first common one. E_FAIL when there is none.
+  // Sets `place` to a position on the segment between two points in the same triangle. It is on a bar if both points
+  // lie on that bar, otherwise inside the triangle. If `triangle` is 0, the first common one is used. Returns E_FAIL if
+  // there is none.
   HRESULT ConstructMeshPointDefOnSegment(const ZEOPolyMeshPointDef& a, const ZEOPolyMeshPointDef& b,
                                          const ZEOMathPoint& position, ZEOPolyMeshPointDef& place,
                                          int triangle = 0) const;
