@@ -8,9 +8,9 @@
 
 class ZEOIKVXObject;
 
-// What a host can see of the extension of a skin while it runs, for developers.
+// What a host can display while a skin is extended, for developers.
 
-// Each part from 0 to 15.
+// A colour; each part is from 0 to 15.
 struct C3_t {
   int red = 15, green = 15, blue = 15;
 };
@@ -24,12 +24,12 @@ inline constexpr C3_t STATICOLOR_white = {15, 15, 15};
 inline constexpr C3_t STATICOLOR_black = {0, 0, 0};
 
 struct SKXArrowData {
-  ZEOMathPoint _Pnt_ARD;  // where it starts
+  ZEOMathPoint _Pnt_ARD;  // start of the arrow
   ZEOMathDirection _Dir_ARD;
-  double _Len_ARD = 0;  // 0 where only the direction counts
+  double _Len_ARD = 0;  // 0 if only the direction matters
   C3_t _C3_ARD;
   ZEOUnicodeString _Nam_ARD;
-  ZEOMathPoint anchor;  // of the name, on the arrow
+  ZEOMathPoint anchor;  // position of the name, on the arrow
 };
 
 // A point with a text.
@@ -39,32 +39,32 @@ struct ANNBODPNT_DataXXX {
   C3_t _C3_ANNBODPNT;
 };
 
-// What is to be seen; nothing unless it is asked for.
+// What is displayed; nothing by default.
 struct SKXVisuSwitches {
   bool SeeFaceNormals = false;
-  bool SeeVtxTangents = false;  // and the normals at the edges
+  bool SeeVtxTangents = false;  // also the normals at the edges
   bool SeeVtxNormalsAll = false;
   bool SeeVtxPerpendsAll = false;
-  bool SeeVtxPerpendsAve = false;  // the ways of the border's vertices
+  bool SeeVtxPerpendsAve = false;  // directions in which the border's vertices move
   bool SeeWirIni = false;          // the border
   bool SeeOffIni = false;          // the copies of its edges
   bool SeeOffEnd = false;          // the new border
   bool SeeProfiles = false;        // from each vertex to its copy
-  bool VisuTransitions = false;    // from each copy to the next: red where the border would run backwards
+  bool VisuTransitions = false;    // from each copy to the next one; red where the border would run backwards
   bool SeeOffsetDispersion = false;
   bool SeeFoldEdges = false;
 };
 inline constexpr SKXVisuSwitches SKXVisuDefaults = {
     .SeeVtxPerpendsAve = true, .SeeWirIni = true, .SeeOffIni = true, .SeeOffEnd = true, .SeeProfiles = true};
 
-// Draws what an engine shows. A host derives its own and installs what makes it; each engine asks for one of its own
-// and deletes it at its end.
+// Displays what an engine shows. A host derives its own adapter and installs a function that makes it. Each engine has
+// its own adapter, and deletes it when it is destroyed itself.
 //
 //   SKXVisuAdapterXXX::Set_SKXVisuAdapterMaker([]() -> std::unique_ptr<SKXVisuAdapterXXX> {
 //     return std::make_unique<MyAdapter>();
 //   });
 //
-// The engine makes no objects for the display. What it shows lives at least as long as the adapter.
+// The engine makes no objects for the display alone. All objects that it shows live at least as long as the adapter.
 class ZEO_OPERATORS_API SKXVisuAdapterXXX {
  public:
   explicit SKXVisuAdapterXXX(const SKXVisuSwitches& switches = SKXVisuDefaults) : _Switches(switches) {}
@@ -76,20 +76,20 @@ class ZEO_OPERATORS_API SKXVisuAdapterXXX {
 
   virtual void Create_Arrow_On_ArrowData(const SKXArrowData& arrow) = 0;
   virtual void Make_Annot(const ANNBODPNT_DataXXX& point) = 0;
-  // A wire body, or an edge. The cells of the border are the caller's.
+  // `object` is a wire body or an edge. The cells of the border belong to the caller.
   virtual void Visu_Object(ZEOIKVXObject& object, const ZEOUnicodeString& name, const C3_t& color) = 0;
 
-  // For all engines made from now on, on any thread; null for no display.
+  // Applies to all engines that are made afterwards, on any thread. Null means no display.
   using Maker = std::unique_ptr<SKXVisuAdapterXXX> (*)();
   static void Set_SKXVisuAdapterMaker(Maker maker);
-  // Never null.
+  // Never returns null.
   static std::unique_ptr<SKXVisuAdapterXXX> Make_SKXVisuAdapter();
 
  private:
   const SKXVisuSwitches _Switches;
 };
 
-// Sees nothing, for runs without display.
+// Displays nothing.
 class SKXVisuAdapterNHV final : public SKXVisuAdapterXXX {
  public:
   SKXVisuAdapterNHV() : SKXVisuAdapterXXX(SKXVisuSwitches()) {}

@@ -8,22 +8,23 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 #include "skin_extrapolation/SKXDrawable.h"
 
-// Where the skin goes on at a vertex of its border.
+// The direction in which the skin is extended at a vertex of its border.
 enum CompDirextType_t {
   CompDirextType_UNK = 0,
-  // Straight across the border: the mean perpendicular of the border in the skin.
+  // The mean direction out of the skin, perpendicular to the border.
   CompDirextType_AVERAGELPERPEND = 1,
-  // Along the line in which the faces on both sides go on, else across the border.
+  // The line in which the planes of the faces on both sides meet; if there is none, perpendicular to the border.
   CompDirextType_LINEINTERNORMAL = 2,
-  // The same, else along the edges that end there from inside the skin; the ends of an open border follow the border
-  // beyond them.
+  // As LINEINTERNORMAL, but if there is no such line, the direction of the edges inside the skin that end at the
+  // vertex. At the ends of an open border, the direction of the skin's border beyond them.
   CompDirextType_LINEPLUSEDGINC1 = 3,
-  // The same, but the ends of an open border go straight across.
+  // As LINEPLUSEDGINC1, but perpendicular to the border at the ends of an open border.
   CompDirextType_LINEPLUSEDGINC2 = 4
 };
 
-// What to do about points inside the border's edges that would not move as they should: nothing, tell how many there
-// are, or make them vertices first. Who corrects one kind also corrects what is found of the other.
+// What to do about points inside the border's edges that wouldn't move correctly: nothing, report their number, or turn
+// them into vertices first. If one of the two kinds of points below is corrected, what was found of the other kind is
+// corrected, too.
 enum FoldEdgesType_t {
   FoldEdgesType_UNK = -80,
   FoldEdgesType_NONE = 80,
@@ -37,31 +38,33 @@ enum OffsetDispersionType_t {
   OffsetDispersionType_KORRECT = 72
 };
 
-// Which normals count at a vertex where two edges of the border meet: those of the face at each edge, or their mean.
+// Which normals are used at a vertex where two edges of the border meet: that of the face at each edge, or the mean of
+// both.
 enum NormalType_t { NormalType_UNK = 0, NormalType_NVEF = 1, NormalType_NVAV = 2 };
 
-// With what every engine starts. A host may change these values between runs; the engine changes none of them.
+// Initial settings of every engine. A host may change these values between runs; engines never do.
 extern ZEO_OPERATORS_API CompDirextType_t STATIC_CompDirextTypeCUR;
 extern ZEO_OPERATORS_API FoldEdgesType_t STATIC_FoldEdgesTypeCUR;
 extern ZEO_OPERATORS_API OffsetDispersionType_t STATIC_OffsetDispersionTypeCUR;
 extern ZEO_OPERATORS_API NormalType_t STATIC_NormalType;
-// Faces or edges that meet at a smaller angle go on into each other.
+// Faces or edges that meet at a smaller angle than this count as smooth continuations.
 extern ZEO_OPERATORS_API double STATIC_CompDirextAngleMinDeg;
-// Turns the skin's normals around the border, and so what goes across it: with 90 walls stand on the border of a plate.
+// Rotates the skin's normals around the border, and with them the directions of the extension. With 90, walls stand on
+// the border of a plate.
 extern ZEO_OPERATORS_API double STATIC_NormalAngleRotationDegCUR;
-// 1: where edges inside the skin lead on aslant, the border moves straight across itself in the planes to which they
-// lead.
+// 1: where edges inside the skin end at the border obliquely, the border moves perpendicularly to itself, in the planes
+// that these edges define.
 extern ZEO_OPERATORS_API int STATIC_korrTangEDNBAVE;
-// 0: points inside the edges of the border face their copies by length, not one by one.
+// 0: points inside the edges of the border are matched with their copies by length, not one by one.
 extern ZEO_OPERATORS_API int STATIC_WWR_IsoTopoCoupling;
-// 1: the result has the edges of the new faces alone.
+// 1: the result only has the edges of the new faces.
 extern ZEO_OPERATORS_API int STATIC_WWR_SkeletonMode;
 
 // Extends a skin beyond its border, or beyond a part of it, by a length.
 //
-// The border's vertices move outwards, its edges follow point by point, and a strip of faces joins both. Where the
-// copies would run backwards, as in a bay that is narrower than the extension, the strip is twisted: these copies are
-// cut out, and their neighbours meet.
+// The vertices of the border are moved outwards, and its edges follow point by point. A strip of faces connects the
+// border with this copy. Where the copy would run backwards, as in a bay that is narrower than the extension, the strip
+// is twisted: there the copied edges are cut out, and their neighbours are joined.
 //
 //   SKXEngine engine(factory, configuration);
 //   if (engine.ENG_SetShellBody(shell) < 0 || engine.ENG_SetLength(3) < 0) …
@@ -69,67 +72,68 @@ extern ZEO_OPERATORS_API int STATIC_WWR_SkeletonMode;
 //   engine.ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(edges);
 //   if (engine.PreEXTRAPOL() && engine.AnaEXTRAPOL() && engine.RunEXTRAPOL()) SetResult(engine.TakeResultBody());
 //
-// What the engine makes on the way is removed with it. A host can see it, see SKXVisuAdapterXXX.
+// All intermediate objects are removed with the engine. A host can display them, see SKXVisuAdapterXXX.
 class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
  public:
   SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
 
-  // E_FAIL for a value that no setting has. The run checks it, too.
+  // Returns E_FAIL if a setting has an invalid value. The run checks that, too.
   HRESULT ENG_CheckSettings() const;
 
   HRESULT ENG_SetShellBody(ZEOBody* shell);
-  // E_FAIL unless it exceeds the resolution. After PreEXTRAPOL it counts for the next one.
+  // Returns E_FAIL unless the length exceeds the resolution and stays within the model size. If it is set after
+  // PreEXTRAPOL, it applies to the next call of that.
   HRESULT ENG_SetLength(double length);
   void Set_ENG_CompDirextType(CompDirextType_t type) { _ENG_CompDirextType = type; }
   CompDirextType_t Get_ENG_CompDirextType() const { return _ENG_CompDirextType; }
   void Set_CompDirextAngleMinDeg(double angle) { _CompDirextAngleMinDeg = angle; }
-  // Corners inside edges.
+  // For corners inside edges.
   void Set_ENG_FoldEdgesType(FoldEdgesType_t type) { _ENG_FoldEdgesType = type; }
   FoldEdgesType_t Get_ENG_FoldEdgesType() const { return _ENG_FoldEdgesType; }
-  // Points whose copies come to lie too near, or off the way on which the skin goes on.
+  // For points whose copies are too near to them, or away from the direction in which the skin is extended.
   void Set_ENG_OffsetDispersionType(OffsetDispersionType_t type) { _ENG_OffsetDispersionType = type; }
   OffsetDispersionType_t Get_ENG_OffsetDispersionType() const { return _ENG_OffsetDispersionType; }
-  // The border to extend: edges of the skin in any order and sense that follow each other, or a wire of such edges.
-  // E_FAIL without any; the former ones stay.
+  // Set the border to extend: edges of the skin that follow each other, in any order and orientation, or a wire of such
+  // edges. Return E_FAIL if there are none; then the previous ones are kept.
   HRESULT ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOEdge& edges);
   HRESULT ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wire);
 
-  // The three steps of a run. Each begins with the one before if that wasn't called. They answer no when they fail, and
-  // tell why on the trace output.
+  // The three steps of a run. Each runs the previous one first if that wasn't called. They return false on failure, and
+  // write the reason to the trace output.
 
-  // Orders the border and moves it outwards.
+  // Sorts the border and moves it outwards.
   unsigned char PreEXTRAPOL();
-  // Cuts out what is twisted.
+  // Cuts out twisted parts.
   unsigned char AnaEXTRAPOL();
   // Makes the new faces.
   unsigned char RunEXTRAPOL();
 
-  // After a step that failed: the id of the message for users, or null when none tells why.
+  // To be called after a failed step. Returns the id of the message for users, or null if there is none.
   const char* GetReason() const { return _Reason; }
 
-  // The border, with the skin on its left, and the border of the extended skin, which runs alongside. Null before they
-  // are made.
+  // Return the border, with the skin on its left, and the border of the extended skin, which has the same direction.
+  // Null before they are made.
   ZEOBody* Get_WWR_WireBodyWirIni() const { return _WWR_WireBodyWirIni; }
   ZEOBody* Get_WWR_WireBodyOffEnd() const { return _WWR_WireBodyOffEnd; }
-  // The new faces alone. They start at the border's own vertices.
+  // Returns only the new faces. They start at the border's own vertices.
   ZEOBody* TakeResultBody() { return _Working.Release(_ENG_ResultBody); }
 
  private:
   // An edge of the border.
   struct EdgeInf {
     ZEOEdge* _BordurEdgeCell;
-    ZEOEdge* rootEdge;  // of the skin, when this one is a piece of it
-    short _orieEI;      // in the border
+    ZEOEdge* rootEdge;  // the edge of the skin of which this one is a piece, or the edge itself
+    short _orieEI;      // orientation in the border
     ZEOFace* _faceEI;
-    short faceOrientation;               // in the skin
-    ZEOEdge* _OffsetEdgeCell = nullptr;  // its copy; null when both ends of that are one vertex
-    bool isTwisted = false;              // The copy runs backwards.
-    bool isCorrected = false;            // It was twisted.
-    ZEOEdge* whole = nullptr;            // with which it goes together again, when this one is a piece for a while
-    int firstRank = 1;                   // on the root edge's polyline, of the first point of a piece
-    ZEORawCollint ranks = {}, ranksOfCopy = {};  // of points that face each other where several have one copy
+    short faceOrientation;               // orientation in the skin
+    ZEOEdge* _OffsetEdgeCell = nullptr;  // its copy; null if both ends of the copy are merged
+    bool isTwisted = false;              // whether the copy runs backwards
+    bool isCorrected = false;            // whether it was twisted and has been cut out
+    ZEOEdge* whole = nullptr;  // the edge to which this piece will be joined again; null if it isn't a temporary piece
+    int firstRank = 1;         // rank of a piece's first point on the polyline of the root edge
+    ZEORawCollint ranks = {}, ranksOfCopy = {};  // points that face each other, where several points have one copy
   };
-  // What the skin is like at a vertex, on the side of one edge of the border. All directions have length 1.
+  // The skin at a vertex, on the side of one edge of the border. All directions have length 1.
   struct Side {
     ZEOMathDirection tangent;  // along the border
     ZEOMathDirection normal;
@@ -139,10 +143,10 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   struct VertexInf {
     ZEOVertex* _vtx = nullptr;
     ZEOMathPoint _PntVI;
-    std::vector<Side> sides;  // Of the edge that arrives and of the one that leaves; one at an end of the border.
+    std::vector<Side> sides;  // of the edges that end and start here; only one at an end of the border
     ZEOMathDirection _NormalAve;
     ZEOMathDirection _PerpendsAVE;
-    ZEOMathDirection _DirextFIELD;  // in which the vertex moves
+    ZEOMathDirection _DirextFIELD;  // direction in which the vertex moves
     ZEOVertex* _OffsetVertexPerp = nullptr;
     ZEOMathPoint _PntOffsetVertexPerp;
   };
@@ -160,7 +164,8 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   // Directions
   unsigned char MakeSides(int vertex);
   unsigned char AverageSides(VertexInf& vertex) const;
-  // At the points of an edge, along it and out of the skin; no normals when one cannot be told.
+  // Return directions at the points of an edge: along it, and normal to the skin. GetNormals returns nothing if one of
+  // them can't be determined.
   static std::vector<ZEOMathDirection> GetTangents(const EdgeInf& edge);
   std::vector<ZEOMathDirection> GetNormals(const EdgeInf& edge) const;
   void TurnNormal(const ZEOMathDirection& tangent, ZEOMathDirection& normal) const;
@@ -168,13 +173,15 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex);
   unsigned char Eval_DIN(VertexInf& vertex) const;
   static bool LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line, double angle);
-  // Turns the vertex along the skin's edges there: those inside the skin, or the one with which its border goes on. 1
-  // when none of them leads outwards, or, if asked for, none that lies ahead itself.
+  // Sets the direction of the vertex from edges of the skin that end there: those inside the skin (with `nbFaces` 2),
+  // or the edge that continues the border (with 1). Returns 1 if none of them leads outwards. With `isAhead`, only
+  // edges count that lie in that direction themselves, otherwise also those that lead there if they are extended.
   HRESULT FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead = false);
   bool IsInCurve(const VertexInf& vertex) const;
   unsigned char StraightenDirection(VertexInf& vertex) const;
 
-  // The border's new place. At a needle it would go on without end: so many lengths are enough.
+  // The new position of the border. At a needle, a corner would move infinitely far, so it is limited to this number of
+  // lengths.
   static constexpr double LongestCorner = 10;
   void SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& place);
   double GetLength(const VertexInf& vertex) const;
@@ -187,7 +194,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   unsigned char JoinPieces();
   ZEOBody* BuildWireBody(ZEOEdge* EdgeInf::*member);
 
-  // Points that do not move as they should, by their ranks on the polylines of the edges
+  // For each edge, the ranks of points on its polyline that don't move correctly.
   using ProblemPnts = std::vector<ZEORawCollint>;
   unsigned char CorrectProblemEdges();
   ZEORawCollint FindFolds(const EdgeInf& edge) const;
@@ -205,17 +212,18 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   bool IsBeyondBend(int before, int after, const ZEOMathPoint& meeting) const;
   void JoinCopies(int before, int after, const ZEOMathPoint& meeting);
   bool RunsBack(int edge, const ZEOMathVector& copy) const;
-  // Each takes the row, and answers the edges around what goes and the place where their copies end.
+  // These get the first and the last edge of a row of twisted edges. They return the edges before and after what has to
+  // be cut out, and the point at which the copies of these two end.
   bool FindMeeting(int& first, int& last, ZEOMathPoint& place) const;
   void ComeCloser(int first, int last, int& before, int& after, ZEOMathPoint& place) const;
   bool CutByPlanes(int& first, int& last, ZEOMathPoint& place) const;
   static void GetEndOfCopy(const EdgeInf& edge, short end, ZEOMathPoint bar[2]);
-  // Nothing of the edge is to stay in the new border.
+  // Returns whether nothing of the edge is kept in the new border.
   static bool Goes(const EdgeInf& edge) { return edge.isTwisted || !edge._OffsetEdgeCell; }
   bool StopsSearch(const EdgeInf& edge) const;
   bool FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const;
 
-  // Twists of a flat border, whose parallel tells what is left of each copy
+  // Twists of a flat border. Its planar parallel shows what is left of each copy.
   struct CopyInPlane {
     int edge;
     ZEOMathPoint end;
@@ -225,13 +233,13 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   int GetNbPassed(const std::vector<CopyInPlane>& copies, std::size_t k) const;
   unsigned char MoveInPlane(const std::vector<CopyInPlane>& copies);
 
-  // Traces. Details are written when the variable "SKXGLOBAL_traceALL" is set.
+  // Traces. Details are only written if the variable "SKXGLOBAL_traceALL" is set.
   void TraceOperator_KVXOUT(const char* method) const;
   void Trace_Records() const;
   void Trace_LTransitionSKX_Intersections_Type() const;
   void Trace_ProblemEdges(const char* kind, const ProblemPnts& points) const;
 
-  // What a display sees. Positions may go on over the start of a closed border.
+  // Display. On a closed border, positions may continue beyond the start.
   void Visu_Arrow(const ZEOUnicodeString& name, const ZEOMathPoint& start, const ZEOMathDirection& direction,
                   double length, const C3_t& color, double anchor) const;
   void Visu_Arrow(const ZEOUnicodeString& name, const ZEOMathPoint& start, const ZEOMathPoint& end, const C3_t& color,
@@ -246,12 +254,13 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   void Visu_LTransitionSKX() const;
   void Visu_LProblemPnt(const ProblemPnts& folds, const ProblemPnts& dispersion) const;
 
-  // The new faces, each with its edge of the border
+  // Make and check the new faces, each of which has its edge of the border.
   unsigned char MakeFaces();
   bool AreInSkin() const;
   bool IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const;
 
-  // Edge i of the border runs from vertex i to vertex i + 1. On a closed border positions go on over the start.
+  // Edge i of the border runs from vertex i to vertex i + 1. On a closed border, positions may continue beyond the
+  // start.
   int GetNbEdges() const { return static_cast<int>(_Edges.size()); }
   bool IsOnBorder(int edge) const { return _WireBodyIsClosed || (edge >= 0 && edge < GetNbEdges()); }
   const EdgeInf& GetEdge(int edge) const { return _Edges[(edge + GetNbEdges()) % GetNbEdges()]; }
@@ -268,21 +277,21 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   double _CompDirextAngleMinDeg = STATIC_CompDirextAngleMinDeg;
   double _NormalAngleRotationDeg = STATIC_NormalAngleRotationDegCUR;
   int _korrTangEDNBAVE = STATIC_korrTangEDNBAVE;
-  bool _Build_niouBodyWireINP_ProblemXXX = false;  // Corrects what is only to be analysed.
-  bool _Reject_TWI_Transitions = true;             // What twists is not cut by other twists.
+  bool _Build_niouBodyWireINP_ProblemXXX = false;  // corrects even what is only to be analysed
+  bool _Reject_TWI_Transitions = true;             // twisted edges aren't cut by other twisted edges
   ZEOListPtrZEOEdge _ENG_EdgeListINP;
-  ZEORawCollint _OrientationsINP;  // of a closed wire
+  ZEORawCollint _OrientationsINP;  // only for a closed wire
 
   std::vector<EdgeInf> _Edges;
   std::vector<VertexInf> _Vertices;
   bool _WireBodyIsClosed = false;
   const char* _Reason = nullptr;
-  bool _HasDents = false;  // A copy has points that could not move as they should.
+  bool _HasDents = false;  // a copy has points that couldn't move correctly
   bool _MovesEachPoint = false;
 
   ZEOBody* _WWR_WireBodyWirIni = nullptr;
   ZEOBody* _WWR_WireBodyOffEnd = nullptr;
   ZEOBody* _ENG_ResultBody = nullptr;
   ZEOQDPolyWorkingObjects _Working;
-  const std::unique_ptr<SKXVisuAdapterXXX> _VisuAdapter;  // goes before the objects that it shows
+  const std::unique_ptr<SKXVisuAdapterXXX> _VisuAdapter;  // the last member: destroyed before what it shows
 };

@@ -42,7 +42,8 @@ namespace {
 constexpr char EdgesAreNoBorder[] = "QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243";
 constexpr char FacesCross[] = "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242";
 
-// 0 none, 1 analyse, 2 correct. Answers no for another treatment; the mode stays as it is without any.
+// Reads a treatment: 0 none, 1 analyse, 2 correct. Returns false for any other value. `type` isn't changed if there is
+// no text.
 template <class Type>
 bool ReadTreatment(const char* variable, const char* text, const char* typeName, Type none, Type& type) {
   if (!text) return true;
@@ -54,7 +55,7 @@ bool ReadTreatment(const char* variable, const char* text, const char* typeName,
   return true;
 }
 
-// Neither 0 nor 1 changes nothing.
+// Only 0 and 1 change the flag.
 void ReadFlag(const char* text, bool& flag) {
   const int value = text ? std::atoi(text) : -1;
   if (value == 0 || value == 1) flag = value == 1;
@@ -71,7 +72,7 @@ SKXEngine::SKXEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* confi
       _Reject_TWI_Transitions ? "TRUE" : "FALSE");
 }
 
-// The first one that cannot be used ends it.
+// Stops at the first variable with an invalid value.
 void SKXEngine::ReadVariables() {
   using Variables = ZEOQDPolyVariables;
   if (!ReadTreatment("SKXfold", Variables::SKXfold, "FoldEdgesType", FoldEdgesType_NONE, _ENG_FoldEdgesType)) return;
@@ -117,7 +118,7 @@ HRESULT SKXEngine::ENG_Set_ENG_EdgeListINP_and_TypeSKXInput(const ZEOListPtrZEOE
   return S_OK;
 }
 
-// Of an open wire only the edges count.
+// For an open wire, the orientations of the edges are ignored.
 HRESULT SKXEngine::ENG_Set_ENG_WireBodyINP_and_TypeSKXInput(ZEOBody* wireBody) {
   const auto* wire = wireBody && wireBody->GetNbDomains() == 1 ? ZEOKVXCast<ZEOWire>(wireBody->GetDomain(1)) : nullptr;
   if (!SKX_HOLDS(wire)) return E_FAIL;
@@ -179,7 +180,7 @@ unsigned char SKXEngine::AnaEXTRAPOL() {
   return SKX_HOLDS(_WWR_WireBodyOffEnd) && SetProgressValue(60) >= 0;
 }
 
-// When a slot alone is extended, and its sides are nearer to each other than twice the length, they meet half way.
+// If only a slot is extended, and its sides are nearer to each other than twice the length, they meet halfway.
 unsigned char SKXEngine::FillSlot() {
   const VertexInf &start = _Vertices.front(), &end = _Vertices.back();
   const ZEOMathDirection way = start._DirextFIELD;
@@ -193,12 +194,12 @@ unsigned char SKXEngine::FillSlot() {
   _ENG_ExtrapolLength = width / 2;
   const bool isFilled = MoveBorder() && CutOutTwists() && std::ranges::all_of(_Vertices, isInTheMiddle);
   _ENG_ExtrapolLength = length;
-  if (!isFilled) MoveBorder();  // There is room beside the slot.
+  if (!isFilled) MoveBorder();  // there is space beside the slot
   return isFilled;
 }
 
-// Where points inside edges run into each other, each of them has to be treated as a vertex. And sides of a flat skin
-// may pass each other where no edge is twisted. No when that was done.
+// Moves each point of the border separately, as if it were a vertex. Needed if points inside edges collide, or if sides
+// of a flat skin pass each other without a twisted edge. Returns false if it was done before.
 unsigned char SKXEngine::MoveEachPoint() {
   if (_MovesEachPoint) return 0;
   _MovesEachPoint = true;
@@ -223,9 +224,9 @@ unsigned char SKXEngine::CutOutTwists() {
   const auto goes = [&](int edge) { return Goes(GetEdge(edge)); };
   int start = 0;
   while (_WireBodyIsClosed && start < count && goes(start)) ++start;
-  if (!SKX_HOLDS(start < count)) return 0;  // Nothing is left of the border.
+  if (!SKX_HOLDS(start < count)) return 0;  // otherwise nothing is left of the border
 
-  // Twisted edges side by side are cut out together, with those between them whose copies are points.
+  // Successive twisted edges are cut out together, including those between them whose copies are points.
   for (int first = start, last; first < start + count; first = last + 1) {
     last = first;
     if (!GetEdge(first).isTwisted) continue;
@@ -272,13 +273,13 @@ unsigned char SKXEngine::MakeFaces() {
   ribbon->GetRibbonFacesWithOriginCells(faces, copies, edges);
   if (!SKX_HOLDS(!IsFolded(faces, edges))) return 0;
   ZEOQDPolyCheckUp::CheckTopo(_ENG_ResultBody, 0, _Configuration.Get(), 1);
-  // Sides of a bay may just meet, but not pass over each other.
+  // Sides of a bay may touch, but not pass over each other.
   return SKX_HOLDS(_ToolKit.IsZEOBodyReady(*_ENG_ResultBody)) &&
          SKX_HOLDS(!_ToolKit.IsSelfIntersecting(*_ENG_ResultBody, 2)) && SKX_HOLDS(!AreInSkin());
 }
 
-// Whether new faces pass through the skin or lie on it: nobody could join them. Of the skin only the triangles around
-// them count.
+// Returns whether new faces pass through the skin or overlap it, because then they couldn't be joined with it. Only
+// checks triangles of the skin near the new faces.
 bool SKXEngine::AreInSkin() const {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   std::map<std::array<double, 3>, int> vertexAt;
@@ -342,7 +343,7 @@ bool SKXEngine::AreInSkin() const {
   });
 }
 
-// Whether one of the new faces turns over, seen along the skin's normals where its triangles start.
+// Returns whether one of the new faces is turned over, compared with the skin's normals where its triangles start.
 bool SKXEngine::IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const {
   ZEOMapOfPtrToInt positionOf;
   for (int edge = 0; edge < GetNbEdges(); ++edge) positionOf.Insert(_Edges[edge]._BordurEdgeCell, edge);
@@ -374,7 +375,7 @@ bool SKXEngine::IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell
 // ---------------------------------------------------------------------------------------------------------------------
 // The border
 
-// All edges must lie on the same border of the skin.
+// All edges have to lie on the same border of the skin.
 unsigned char SKXEngine::MakeBorder() {
   ZEOQDPolySubOperator boundary(ZEOTopData(_Configuration.Get()), [&](ZEOTopData* topData) {
     return ZEOCreatePolyBoundaryTopOper(&_PolyFactory, topData, _ShellBody, nullptr, _ENG_EdgeListINP.Get(1),
@@ -388,7 +389,7 @@ unsigned char SKXEngine::MakeBorder() {
   return 1;
 }
 
-// Takes the edges in the order and sense of the border.
+// Takes the edges in the order and direction of the border.
 unsigned char SKXEngine::TakeEdges(const ZEOWire& ring) {
   const int nbOnRing = ring.GetNbEdges();
   ZEOMapOfPtrToInt rankOf;
@@ -423,7 +424,7 @@ unsigned char SKXEngine::TakeEdges(const ZEOWire& ring) {
   return 1;
 }
 
-// A border of one edge gets two, so that each has two ends.
+// If the border consists of a single edge, divides it, so that each edge has two different ends.
 unsigned char SKXEngine::HalveClosedEdge() {
   const ZEOEdge& edge = *_Edges.front()._BordurEdgeCell;
   if (edge.GetStartVertex() != edge.GetEndVertex()) return 1;
@@ -441,7 +442,7 @@ unsigned char SKXEngine::MakeEdgeInf(ZEOEdge& edge, short orientation) {
   return SKX_HOLDS(edge.GetPolyCurve());
 }
 
-// The border may not pass a vertex twice.
+// Returns false if the border passes a vertex twice.
 unsigned char SKXEngine::MakeVertexInfs() {
   _Vertices.clear();
   ZEOSetOfPtr passed;
@@ -460,7 +461,7 @@ unsigned char SKXEngine::MakeVertexInfs() {
   return _WireBodyIsClosed || add(last._orieEI == 1 ? cell.GetEndVertex() : cell.GetStartVertex());
 }
 
-// Null without edges.
+// Returns null if there are no edges.
 ZEOBody* SKXEngine::BuildWireBody(ZEOEdge* EdgeInf::*member) {
   ZEOWire* wire = nullptr;
   for (const EdgeInf& edge : _Edges) {

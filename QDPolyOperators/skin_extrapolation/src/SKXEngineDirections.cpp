@@ -9,14 +9,14 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "skin_extrapolation/SKXEngine.h"
 
-// Where the skin goes on at the vertices of its border, and how far.
+// Determines in which direction the skin is extended at the vertices of its border, and how far.
 
 namespace {
 
-// The rest of a round border, and lines in which faces meet that others keep apart, may lead along the border or back
-// into the skin: these tell no way.
+// Smallest angle to the border, in degrees, at which a line counts as a direction. The rest of a round border, or the
+// line between two faces that other faces separate, may lead along the border or back into the skin.
 constexpr double LeastAngleToBorder = 35;
-// Where the border turns by less, it is straight.
+// angle in degrees; a border that turns by less is straight
 constexpr double LeastCorner = 0.01;
 
 }  // namespace
@@ -26,7 +26,7 @@ unsigned char SKXEngine::MakeSides(int vertex) {
   if (IsOnBorder(vertex - 1) && !AddSide(GetEdge(vertex - 1), -1, inf)) return 0;
   if (IsOnBorder(vertex) && !AddSide(GetEdge(vertex), 1, inf)) return 0;
   if (AverageSides(inf)) return 1;
-  // One face goes up there and one down, as at the foot of a wall: nothing fits between the new faces.
+  // One face leads up there and the other one down, as at the foot of a wall, so nothing fits between the new faces.
   _Reason = "QDPolyInFillRibbonBadPlanarTransition_ERR_9246";
   return 0;
 }
@@ -44,7 +44,7 @@ unsigned char SKXEngine::AverageSides(VertexInf& vertex) const {
   return SKX_HOLDS(_ToolKit.ComputeAverageOfNormals(perpendiculars, vertex._PerpendsAVE) >= 0);
 }
 
-// The vertex is at that end of the edge: 1 where it begins along the border, -1 where it ends.
+// `end` says at which end of the edge the vertex is: 1 where the edge begins along the border, -1 where it ends.
 unsigned char SKXEngine::AddSide(const EdgeInf& edge, short end, VertexInf& vertex) {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   Side& side = vertex.sides.emplace_back();
@@ -55,7 +55,7 @@ unsigned char SKXEngine::AddSide(const EdgeInf& edge, short end, VertexInf& vert
     if (edge._orieEI == -1) side.tangent.Reverse();
     hasNormal = evaluation.EvalNormalOnFace(*edge._faceEI, root, *vertex._vtx, side.normal);
   } else {
-    // The root edge's tangent would be the mean of both bars, and hide a corner.
+    // The tangent of the root edge would be the mean of both bars, and hide a corner.
     ZEOListValZEOMathPoint points;
     edge._BordurEdgeCell->GetPolyCurve()->GetPoints(&points);
     const bool isFirst = vertex._PntVI.SquareDistanceTo(points[1]) < vertex._PntVI.SquareDistanceTo(points.Last());
@@ -70,7 +70,7 @@ unsigned char SKXEngine::AddSide(const EdgeInf& edge, short end, VertexInf& vert
   return SKX_HOLDS(hasTangent >= 0 && hasNormal >= 0);
 }
 
-// Around the border.
+// Rotates the normal around the border by the angle from the settings.
 void SKXEngine::TurnNormal(const ZEOMathDirection& tangent, ZEOMathDirection& normal) const {
   if (_NormalAngleRotationDeg == 0) return;
   const ZEOMath3x3Matrix rotation(tangent, _NormalAngleRotationDeg * ZEODegreeToRadian);
@@ -113,20 +113,21 @@ unsigned char SKXEngine::Make_VertexInf_ONE_DirextFIELD(VertexInf& vertex) {
   vertex._DirextFIELD = vertex._PerpendsAVE;
   if (type == CompDirextType_AVERAGELPERPEND) return 1;
   if (vertex.sides.size() == 1) {
-    // Beyond a concave corner lies skin, whose border bounds the way.
+    // Beyond a concave corner the skin continues, and its border limits the direction.
     if (type != CompDirextType_LINEPLUSEDGINC1 || FollowEdges(vertex, 1, true) == S_OK) return 1;
     const HRESULT inside = FollowEdges(vertex, 2);
     return SKX_HOLDS(inside >= 0) && (inside == S_OK || SKX_HOLDS(FollowEdges(vertex, 1) >= 0));
   }
   if (Eval_DIN(vertex) || type == CompDirextType_LINEINTERNORMAL) return 1;
-  // At a corner of the border only the way between its sides moves both by the length.
+  // At a corner of the border, only the bisector moves both sides by the length.
   const double turn = vertex.sides[0].tangent.GetAngleTo(vertex.sides[1].tangent);
   if (turn > LeastCorner * ZEODegreeToRadian || IsInCurve(vertex)) return 1;
   const HRESULT inside = FollowEdges(vertex, 2);
   return SKX_HOLDS(inside >= 0) && (inside != S_OK || !_korrTangEDNBAVE || StraightenDirection(vertex));
 }
 
-// Where a curve turns from one side to the other, it is straight for a moment. But its neighbours aren't.
+// Returns whether the vertex is in a curve. Where a curve changes from one side to the other, it is straight in one
+// vertex, but not at its neighbours.
 bool SKXEngine::IsInCurve(const VertexInf& vertex) const {
   constexpr double LargestTurn = 30;
   const int position = static_cast<int>(&vertex - _Vertices.data());
@@ -139,7 +140,7 @@ bool SKXEngine::IsInCurve(const VertexInf& vertex) const {
   return false;
 }
 
-// The skin goes on in the planes through each edge of the border and the present direction, but straight across.
+// Replaces the direction by a perpendicular one, in the planes through each edge of the border and the old direction.
 unsigned char SKXEngine::StraightenDirection(VertexInf& vertex) const {
   const double smallest = _CompDirextAngleMinDeg * ZEODegreeToRadian;
   const auto leadsAway = [&](const Side& side) {
@@ -154,8 +155,8 @@ unsigned char SKXEngine::StraightenDirection(VertexInf& vertex) const {
   return 1;
 }
 
-// The line in which the planes of both faces meet, where there is a corner in the border and one in the skin. With
-// other faces between these two it may lead anywhere.
+// Uses the line in which the planes of both faces meet, if the border and the skin both have a corner at the vertex. If
+// there are other faces between these two, the line may lead anywhere, so it has to be farther from the border.
 unsigned char SKXEngine::Eval_DIN(VertexInf& vertex) const {
   const Side &before = vertex.sides[0], &after = vertex.sides[1];
   const double smallest = _CompDirextAngleMinDeg * ZEODegreeToRadian;
@@ -170,7 +171,7 @@ unsigned char SKXEngine::Eval_DIN(VertexInf& vertex) const {
   return 1;
 }
 
-// Away from the border by more than that angle, in degrees, on both sides of the vertex?
+// Returns whether the line leads away from the border by more than the angle (in degrees), on both sides of the vertex.
 bool SKXEngine::LeadsOut(const VertexInf& vertex, const ZEOMathDirection& line, double angle) {
   const double least = std::sin(angle * ZEODegreeToRadian);
   return std::ranges::all_of(vertex.sides, [&](const Side& side) { return side.perpendicular * line > least; });
@@ -195,15 +196,16 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead) {
     if (LeadsOut(vertex, tangent, least)) tangents.Append(tangent);
   }
   if (tangents.Size() == 0) return S_FALSE;
-  // A border goes on in one way only.
+  // a border can only continue in one direction
   if (nbFaces == 1 && tangents.Size() > 1) return E_FAIL;
   return _ToolKit.ComputeAverageOfNormals(tangents, vertex._DirextFIELD);
 }
 
-// At a corner farther, so that the edges on both sides move by the length. Needles that point outwards would go on
-// without end, but a hollow corner has its sides around it.
+// At a corner, the vertex has to move farther than the length, so that the edges on both sides move by the length. At
+// needles that point outwards it would be infinitely far, so that is limited. A concave corner needs no limit, because
+// its sides surround it.
 double SKXEngine::GetLength(const VertexInf& vertex) const {
-  double most = 0;  // by how much the way leads straight out
+  double most = 0;  // cosine of the smallest angle between the direction and a perpendicular of the border
   for (const Side& side : vertex.sides) most = std::max(most, side.perpendicular * vertex._DirextFIELD);
   if (most < _Tolerance.LargeEpsgForAngleTest()) return _ENG_ExtrapolLength;
   const bool isHollow = vertex.sides.size() == 2 && vertex.sides[0].perpendicular * vertex.sides[1].tangent > 0;

@@ -4,11 +4,11 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "skin_extrapolation/SKXEngine.h"
 
-// What a display sees of the run. Nothing here makes objects or changes any.
+// Displays the run. Nothing in this file makes or changes objects.
 
 namespace {
 
-// Where the name of an arrow stands, from its start to its end. At a vertex those of both edges stay apart.
+// Positions of names on their arrows, as shares of the length. Those of the two edges at a vertex have to stay apart.
 constexpr double AnchorLeft = 0.25, AnchorMean = 1 / 3.0, AnchorMiddle = 0.5, AnchorRight = 0.75;
 
 }  // namespace
@@ -18,7 +18,7 @@ void SKXEngine::Visu_Arrow(const ZEOUnicodeString& name, const ZEOMathPoint& sta
   _VisuAdapter->Create_Arrow_On_ArrowData({start, direction, length, color, name, start + anchor * length * direction});
 }
 
-// Nothing where both points are one.
+// Displays nothing if both points coincide.
 void SKXEngine::Visu_Arrow(const ZEOUnicodeString& name, const ZEOMathPoint& start, const ZEOMathPoint& end,
                            const C3_t& color, double anchor) const {
   const double length = start.DistanceTo(end);
@@ -71,7 +71,7 @@ void SKXEngine::Visu_EdgeNormals() const {
   }
 }
 
-// The names tell whether the edge ends at the vertex, "_R", or starts there, "_L".
+// A suffix in the name shows whether the edge ends at the vertex ("_R") or starts there ("_L").
 void SKXEngine::Visu_Sides(const char* name, bool isNumbered, ZEOMathDirection Side::*direction, double length) const {
   for (int k = 0; k < std::ssize(_Vertices); ++k) {
     const VertexInf& vertex = _Vertices[k];
@@ -119,7 +119,7 @@ void SKXEngine::Visu_LTransitionSKX() const {
   }
 }
 
-// With their ways where the copies are at fault.
+// If the copies of the points are wrong, their movement is displayed, too.
 void SKXEngine::Visu_LProblemPnt(const ProblemPnts& folds, const ProblemPnts& dispersion) const {
   const SKXVisuSwitches& switches = _VisuAdapter->GetSwitches();
   const auto show = [&](int edge, const char* kind, int rank, const ZEOListValZEOMathPoint& points) {

@@ -11,9 +11,9 @@
 #include "public/ZEOQDPolyPlanarParallelTopOper.h"
 #include "skin_extrapolation/SKXEngine.h"
 
-// Where a flat skin goes on in its plane, the parallel of its border tells what is left of each edge.
+// If a flat skin is extended in its plane, the parallel of its border shows what is left of each edge.
 
-// The plane's normal is that of the skin.
+// `plane` gets the skin's normal.
 bool SKXEngine::IsFlat(ZEOMathPlane& plane) const {
   const VertexInf& first = _Vertices.front();
   plane = ZEOMathPlane(first._PntVI, first._NormalAve);
@@ -23,7 +23,8 @@ bool SKXEngine::IsFlat(ZEOMathPlane& plane) const {
   });
 }
 
-// In the order of the border. Nothing unless this is closed, and its parallel is one line, too.
+// Returns the copies in the order of the border. Empty unless the border is closed, and its parallel is a single line,
+// too.
 std::vector<SKXEngine::CopyInPlane> SKXEngine::FindCopiesInPlane() {
   ZEOMathPlane plane;
   if (!_WireBodyIsClosed || !IsFlat(plane)) return {};
@@ -59,12 +60,12 @@ std::vector<SKXEngine::CopyInPlane> SKXEngine::FindCopiesInPlane() {
   return nbPassed == GetNbEdges() ? copies : std::vector<CopyInPlane>();
 }
 
-// From that copy to the next one along the border.
+// Returns the number of edges along the border from copy `k` to the next one.
 int SKXEngine::GetNbPassed(const std::vector<CopyInPlane>& copies, std::size_t k) const {
   return (copies[(k + 1) % copies.size()].edge - copies[k].edge + GetNbEdges()) % GetNbEdges();
 }
 
-// All vertices between two copies move to the place where these meet.
+// Moves all vertices between two copies to the point where these meet.
 unsigned char SKXEngine::MoveInPlane(const std::vector<CopyInPlane>& copies) {
   const std::size_t count = copies.size();
   const auto getEnd = [&](std::size_t k) { return copies[k % count].end; };
@@ -80,7 +81,8 @@ unsigned char SKXEngine::MoveInPlane(const std::vector<CopyInPlane>& copies) {
     const int before = copies[k % count].edge, after = before + GetNbPassed(copies, k % count);
     ZEOMathPoint place = getEnd(k);
     if (!isCorner(k)) {
-      // Both copies lie on one line: they meet over the middle of the bay, or where the vertex moves by itself.
+      // Both copies lie on one line. They meet in front of the middle of the bay, or where the vertex would move by
+      // itself.
       const VertexInf &first = GetVertex(before + 1), &second = GetVertex(after);
       const ZEOMathPoint wanted =
           after == before + 1 ? first._PntOffsetVertexPerp : first._PntVI + 0.5 * (second._PntVI - first._PntVI);

@@ -9,11 +9,11 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "skin_extrapolation/SKXEngine.h"
 
-// The border in its new place.
+// Makes the border in its new position.
 
 namespace {
 
-// Where the lines through two bars come nearest to each other. Not for parallel ones.
+// Finds the point at which the lines through two bars are nearest to each other. Returns false if they are parallel.
 bool MeetLines(const ZEOMathPoint first[2], const ZEOMathPoint second[2], ZEOMathPoint& place) {
   const ZEOMathVector a = first[1] - first[0], b = second[1] - second[0], way = second[0] - first[0], normal = a ^ b;
   if (normal.Norm() <= 0.01 * a.Norm() * b.Norm()) return false;
@@ -29,7 +29,7 @@ void SKXEngine::SetOffsetVI_VertexPerp(VertexInf& vertex, const ZEOMathPoint& pl
   vertex._PntOffsetVertexPerp = place;
 }
 
-// Neighbours that come too near to each other become one.
+// Merges neighbouring vertices that are too near to each other.
 void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
   const double resolution = _Tolerance.ResolutionForLengthTest();
   for (int k = 0; k < GetNbEdges(); ++k) {
@@ -42,7 +42,7 @@ void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
     ZEOKVXOutput::GetOut().Print(
         "=== SKXEngine::%s : idxI [%d] : idxJ [%d] : distEndPntIJ %+13.6f <= %+13.6f ______________________\n",
         __func__, first + 1, second + 1, distance, resolution);
-    // The last vertex of a closed border may be one with those before it.
+    // The last vertex of a closed border may already be merged with those before it.
     for (int other = second; other > 0 && _Vertices[other]._OffsetVertexPerp == replaced; --other) {
       _Vertices[other]._OffsetVertexPerp = kept._OffsetVertexPerp;
       _Vertices[other]._PntOffsetVertexPerp = kept._PntOffsetVertexPerp;
@@ -50,9 +50,9 @@ void SKXEngine::Resolve_Confusion_LVertex_OffsetVertexPerp() {
   }
 }
 
-// Each point inside the edge moves straight out of the skin by the length, at a corner farther. What the ends do beside
-// that is shared out along the edge, but for their way along it: that is left to the first and the last bar. Answers
-// no, and leaves the points alone, where the copy would run back.
+// Moves each point inside the edge out of the skin by the length, and farther at a corner. Where the ends move in
+// another way, the difference is distributed along the edge. The part of it along the edge is excluded, so it only
+// affects the first and the last bar. Returns false and changes nothing if the copy would run backwards.
 bool SKXEngine::MovePoints(const EdgeInf& edge, const ZEOMathPoint ends[2], ZEOListValZEOMathPoint& points) const {
   const std::vector<ZEOMathPoint> from(points.begin(), points.end());
   const std::vector<ZEOMathDirection> tangents = GetTangents(edge), normals = GetNormals(edge);
@@ -92,8 +92,8 @@ bool SKXEngine::MovePoints(const EdgeInf& edge, const ZEOMathPoint ends[2], ZEOL
   return true;
 }
 
-// The edge, so that its ends come to the new vertices. In a bend that is narrower than the length its points would run
-// into each other: there it is turned and scaled as a whole.
+// Copies the edge, so that its ends are at the new vertices. In a bend that is narrower than the length, its points
+// would collide; there the edge is rotated and scaled as a whole.
 unsigned char SKXEngine::MakeOffsetEdge(int edge) {
   EdgeInf& inf = GetEdge(edge);
   inf._OffsetEdgeCell = nullptr;
@@ -142,7 +142,7 @@ unsigned char SKXEngine::DivideEdges() {
   return Disconnect_ProblemEdges(points);
 }
 
-// Each edge of the skin gets one copy again. It has fewer points where some were cut out.
+// Each edge of the skin gets a single copy again. The copy has fewer points if some were cut out.
 unsigned char SKXEngine::JoinPieces() {
   std::vector<EdgeInf> edges;
   std::vector<VertexInf> vertices;
@@ -153,7 +153,7 @@ unsigned char SKXEngine::JoinPieces() {
     vertices.push_back(GetVertex(first));
     joined._BordurEdgeCell = &whole;
     joined._OffsetEdgeCell = nullptr;
-    // Along the border.
+    // in the direction of the border
     ZEOListValZEOMathPoint copy = {GetVertex(first)._PntOffsetVertexPerp};
     int passed = 1;
     for (behind = first; behind < count && _Edges[behind].whole == &whole; ++behind) {
@@ -171,7 +171,7 @@ unsigned char SKXEngine::JoinPieces() {
       joined.ranks.RemoveAll();
       continue;
     }
-    // As the edge and its polyline run.
+    // Now change to the directions of the edge and its polyline.
     short onCurve = 1;
     const int size = whole.GetPolyCurve(&onCurve)->GetNbPoints();
     const VertexInf* ends[2] = {&GetVertex(first), &GetVertex(behind)};
@@ -198,13 +198,15 @@ unsigned char SKXEngine::JoinPieces() {
 // ---------------------------------------------------------------------------------------------------------------------
 // Twists
 
-// The ends of the edge change sides, or its vertices move towards each other's way and would meet on it.
+// Returns whether the ends of the edge exchange sides, or its vertices move towards each other and would meet on the
+// way.
 unsigned char SKXEngine::IsTwisted(int edge) const {
   const VertexInf* const ends[2] = {&GetVertex(edge), &GetVertex(edge + 1)};
   const ZEOMathVector moved = ends[1]->_PntOffsetVertexPerp - ends[0]->_PntOffsetVertexPerp;
   if (moved * (ends[1]->_PntVI - ends[0]->_PntVI) < 0) return 1;
 
-  // Each vertex moves in a plane along its normal. Where both planes meet, seen along the normals, the ways cross.
+  // Each vertex moves in a plane that contains its normal. Where both planes meet, the paths cross, seen along the
+  // normals.
   ZEOMathPlane ways[2], levels[2];
   for (const int k : {0, 1}) {
     const VertexInf& end = *ends[k];
@@ -230,7 +232,7 @@ unsigned char SKXEngine::IsTwisted(int edge) const {
   return 1;
 }
 
-// The copies before and behind the row end at one vertex where they meet. What lies between them goes.
+// Joins the copies before and after the row at the vertex where they meet, and removes what lies between them.
 unsigned char SKXEngine::CutOutTwistedRow(int first, int last) {
   int before = first, after = last;
   ZEOMathPoint meeting;
@@ -238,7 +240,7 @@ unsigned char SKXEngine::CutOutTwistedRow(int first, int last) {
   return CutOut(before, after, meeting);
 }
 
-// Where both sides of a notch just meet, the copy would run out of it and back.
+// Removes spikes: where both sides of a notch just meet, the copy would run out of the notch and back.
 unsigned char SKXEngine::CutOutSpikes() {
   for (int first = 0, last; first < GetNbEdges(); first = last + 1) {
     last = first;
@@ -271,7 +273,8 @@ unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeti
   return 1;
 }
 
-// New faces that meet there would leave the skin: what goes runs over a bend, as the sides of a slot may.
+// Returns whether new faces that meet there would leave the skin, because the removed part runs over a bend, as the
+// sides of a slot may.
 bool SKXEngine::IsBeyondBend(int before, int after, const ZEOMathPoint& meeting) const {
   constexpr double Most = 0.1;  // sine of the angle by which round walls may bend there
   for (int edge = before + 1; edge < after; ++edge) {
@@ -283,7 +286,7 @@ bool SKXEngine::IsBeyondBend(int before, int after, const ZEOMathPoint& meeting)
   return false;
 }
 
-// Makes one vertex of all between the edges before and behind what goes.
+// Merges all vertices between the edges before and after the removed part.
 void SKXEngine::JoinCopies(int before, int after, const ZEOMathPoint& meeting) {
   VertexInf& master = GetVertex(before + 1);
   SetOffsetVI_VertexPerp(master, meeting);
@@ -298,14 +301,14 @@ void SKXEngine::JoinCopies(int before, int after, const ZEOMathPoint& meeting) {
   }
 }
 
-// Or is no longer than the resolution.
+// Returns whether a copy runs against its edge, or is no longer than the resolution.
 bool SKXEngine::RunsBack(int edge, const ZEOMathVector& copy) const {
   return copy.Norm() <= _Tolerance.ResolutionForLengthTest() ||
          copy * (GetVertex(edge + 1)._PntVI - GetVertex(edge)._PntVI) <= 0;
 }
 
-// Goes on from both neighbours of the row until their copies, drawn out, meet without running back. There each of them
-// is as far from its edge as it should be.
+// Moves away from the row on both sides until the extended copies of two edges meet without running backwards. There,
+// each copy has the right distance from its edge.
 bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
   int before = first - 1, after = last + 1;
   while (IsOnBorder(before) && IsOnBorder(after) && after - before < GetNbEdges()) {
@@ -324,13 +327,13 @@ bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
     if (!MeetLines(arriving, leaving, place)) {
       const double resolution = _Tolerance.ResolutionForLengthTest();
       if (in * out < 0) {
-        // The sides of a notch have passed each other. The one that reaches farther out stays.
+        // The sides of a notch have passed each other. The one that extends farther outwards is kept.
         const double rise = (GetVertex(before)._PntOffsetVertexPerp - GetVertex(after + 1)._PntOffsetVertexPerp) * out;
         if (rise < resolution) --before;
         if (rise > -resolution) ++after;
         continue;
       }
-      // Over a notch that is filled both go on into each other.
+      // The copies on both sides of a filled notch continue each other.
       place = arriving[1] + 0.5 * (leaving[0] - arriving[1]);
       if (((leaving[0] - arriving[1]) ^ in).Norm() > resolution) return false;
     }
@@ -351,7 +354,8 @@ bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
   return false;
 }
 
-// One side may have gone back while the other one still lay behind it: then their copies meet nearer to the row, too.
+// One side may have moved on while the other one was still too far back. Then there may be a meeting point nearer to
+// the row.
 void SKXEngine::ComeCloser(int first, int last, int& before, int& after, ZEOMathPoint& place) const {
   const auto doMeet = [&](int one, int other) {
     if (one >= first || other <= last || Goes(GetEdge(one)) || Goes(GetEdge(other))) return false;
@@ -376,7 +380,7 @@ void SKXEngine::ComeCloser(int first, int last, int& before, int& after, ZEOMath
   }
 }
 
-// The last bar of the copy along the border, or the first one when the end is -1.
+// Returns the last bar of the copy along the border, or the first one if `end` is -1.
 void SKXEngine::GetEndOfCopy(const EdgeInf& edge, short end, ZEOMathPoint bar[2]) {
   const ZEOListValZEOMathPoint points = edge._OffsetEdgeCell->GetPolyPoints(edge._orieEI);
   const int start = end == 1 ? points.Size() - 1 : 1;
@@ -384,14 +388,14 @@ void SKXEngine::GetEndOfCopy(const EdgeInf& edge, short end, ZEOMathPoint bar[2]
   bar[1] = points[start + 1];
 }
 
-// Cuts the copies on both sides where they meet the other one's side, and takes the place between.
+// Cuts the copies on both sides with the end planes of the opposite side, and uses the point in the middle.
 bool SKXEngine::CutByPlanes(int& first, int& last, ZEOMathPoint& place) const {
   int before = first, after = last;
   ZEOMathPoint cutBefore, cutAfter;
   if (!SKX_HOLDS(FindCut(GetVertex(last + 1), -1, before, cutBefore))) return false;
   if (!SKX_HOLDS(FindCut(GetVertex(first), 1, after, cutAfter))) return false;
 
-  // A copy that would run back to this place goes, too.
+  // Copies that would run backwards to this point are removed, too.
   place = cutBefore + (cutAfter - cutBefore) / 2;
   while (IsOnBorder(before) && before > after - GetNbEdges() &&
          RunsBack(before, place - GetVertex(before)._PntOffsetVertexPerp)) {
@@ -406,13 +410,13 @@ bool SKXEngine::CutByPlanes(int& first, int& last, ZEOMathPoint& place) const {
   return true;
 }
 
-// Other twists do, unless the environment says that they are kept.
+// Other twisted edges stop the search, unless an environment variable says that they are kept.
 bool SKXEngine::StopsSearch(const EdgeInf& edge) const {
   return _Reject_TWI_Transitions && (edge.isTwisted || edge.isCorrected);
 }
 
-// Looks from the position on, up or down the border, for the first copy that the plane across the vertex's way cuts at
-// its end.
+// Searches along the border from `position` in the direction `step`. Finds the first copy that is cut by the plane
+// through the vertex's new position, perpendicular to the direction in which the vertex moves.
 bool SKXEngine::FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const {
   const ZEOMathPlane end(vertex._PntOffsetVertexPerp, vertex._DirextFIELD);
   for (int nbSeen = 1; nbSeen < GetNbEdges() && IsOnBorder(position + step); ++nbSeen) {

@@ -9,7 +9,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "skin_extrapolation/SKXEngine.h"
 
-// Callers may want vertices at corners and strong bends inside edges, or know of them.
+// Optionally reports corners and strong bends inside edges, or turns them into vertices.
 
 namespace {
 
@@ -29,7 +29,7 @@ ZEORawCollint SKXEngine::FindFolds(const EdgeInf& edge) const {
   return folds;
 }
 
-// Answers whether there is something to correct.
+// Returns whether there is anything to correct.
 bool SKXEngine::Eval_ProblemEdges(ProblemPnts& points) const {
   ProblemPnts folds(_Edges.size()), dispersion(_Edges.size());
   for (std::size_t k = 0; k < _Edges.size(); ++k) {
@@ -53,8 +53,8 @@ bool SKXEngine::Eval_ProblemEdges(ProblemPnts& points) const {
   return isAny;
 }
 
-// All points that the copy brings to the inner side, that with the largest angle to the tangent plane, and that with
-// the largest lack of length.
+// Returns all points whose copies are on the inner side, and the two with the largest angle to the tangent plane and
+// with the largest lack of length.
 ZEORawCollint SKXEngine::FindDispersion(const EdgeInf& edge) const {
   ZEORawCollint found;
   if (!edge._OffsetEdgeCell) return found;
@@ -87,7 +87,7 @@ ZEORawCollint SKXEngine::FindDispersion(const EdgeInf& edge) const {
   return found;
 }
 
-// The pieces take the place of their edges.
+// Replaces edges by their pieces.
 unsigned char SKXEngine::Disconnect_ProblemEdges(const ProblemPnts& points) {
   std::vector<EdgeInf> edges;
   for (std::size_t k = 0; k < _Edges.size(); ++k) {

@@ -34,7 +34,7 @@ void SKXEngine::Trace_Records() const {
   out << "\n";
 }
 
-// How many copies run along their edges, how many are twisted, and how many were.
+// Writes how many copies run along their edges, how many are twisted, and how many have been corrected.
 void SKXEngine::Trace_LTransitionSKX_Intersections_Type() const {
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   const char* const method = "=== SKXEngine::Trace_LTransitionSKX_Intersections_Type";
@@ -58,7 +58,7 @@ void SKXEngine::Trace_LTransitionSKX_Intersections_Type() const {
   list("COR", nbCorrected, &EdgeInf::isCorrected);
 }
 
-// The number of points always; where they are only when "SKXGLOBAL_traceTUF" asks for it.
+// Always writes the number of points, but their positions only if "SKXGLOBAL_traceTUF" requests it.
 void SKXEngine::Trace_ProblemEdges(const char* kind, const ProblemPnts& points) const {
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   int count = 0;

@@ -11,7 +11,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "skin_extrapolation/SKXEngine.h"
 
-// The implementation object: every run has an engine of its own, unless the caller gave one.
+// The implementation object. Each run has its own engine, unless the caller has set one.
 class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolySkinExtrapolationTopExt, "PolySkinExtrapolation")
 
@@ -49,8 +49,8 @@ class ZEOQDPolySkinExtrapolationTopExt : public ZEOQDPolyOperTopExt {
   void Save(const char* name, const ZEOListPtrZEOIKVXObject& objects, const ZEOUnicodeString& suffix = {}) const;
 
   ZEOBody& _ShellBody;
-  ZEOBody* const _OPE_WireBody_INP;           // or null,
-  const ZEOListPtrZEOEdge _OPE_EdgeList_INP;  // and then these edges
+  ZEOBody* const _OPE_WireBody_INP;           // null if there are edges instead
+  const ZEOListPtrZEOEdge _OPE_EdgeList_INP;  // only without a wire
   double _ExtrapolLength;
   int _BorderModeType = BorderModeType_UNK;
   SKXEngine* _ExternalEngine = nullptr;
@@ -103,7 +103,7 @@ void ZEOQDPolySkinExtrapolationTopExt::TraceSettings(const SKXEngine& engine) co
     out.Print("%s : _OPE_WireBody_INP %6u\n", method, _OPE_WireBody_INP->GetTag());
     return;
   }
-  // Of a long list the first and the last four.
+  // Of a long list, only write the first and the last four.
   const int count = _OPE_EdgeList_INP.Size();
   out.Print("%s : _OPE_EdgeList_INP : %d : ", method, count);
   for (int k = 1; k <= count; ++k) {
@@ -125,7 +125,7 @@ int ZEOQDPolySkinExtrapolationTopExt::RunEngine(SKXEngine& engine, bool isPrepar
   return S_OK;
 }
 
-// For developers.
+// Writes files for developers.
 void ZEOQDPolySkinExtrapolationTopExt::Save(const char* name, const ZEOListPtrZEOIKVXObject& objects,
                                             const ZEOUnicodeString& suffix) const {
   ZEOUnicodeString fullName = ZEOUnicodeString::Format("%s_SkinExtrapol_Len_%g", name, _ExtrapolLength);
@@ -220,7 +220,7 @@ ZEOQDPolySkinExtrapolationTopOper* ZEOCreatePolySkinExtrapolationTopOper(ZEOGeoF
                                                                        static_cast<ZEOBody*>(nullptr), border);
 }
 
-// A wire follows the skin; without one there are edges.
+// The second input is a wire, unless there are edges.
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySkinExtrapolation(ZEOKVXStream& stream, short level,
                                                                           short version) {
   ZEOQDPolyTopLoader loader(stream, level, version);

@@ -108,8 +108,7 @@ class JoinedMesh {
     const double length = bar.Norm();
     if (length <= resolution) return false;
     ZEOMathVector heights[2];
-    double least = std::numeric_limits<double>::infinity(), left = -least,
-           right = least;  // slopes of the sides
+    double least = std::numeric_limits<double>::infinity(), left = -least, right = least;  // slopes of the sides
     for (const int side : {0, 1}) {
       const ZEOMathVector toApex = _points[side == 0 ? bars.GetEnd(ZEOPolyMeshBars::Next(half)) : apex] - start;
       const double along = toApex * bar / length;
