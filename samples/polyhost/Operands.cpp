@@ -51,7 +51,7 @@ void CheckClosed(const Triangles& mesh, const support::Bars& bars) {
   }
 }
 
-// Solids that were written wall to wall are one: a triangle and its reversed twin enclose nothing.
+// Merges solids that touch wall to wall: a triangle and its reversed twin enclose nothing.
 void DropDoubleWalls(Triangles& mesh, const support::Bars& bars) {
   const auto apexOf = [&](int half) { return bars.EndOf(support::Bars::NextInTriangle(half)); };
   std::vector<bool> isDropped(mesh.corners.size());
@@ -84,7 +84,7 @@ ZEOMathBox GetBoxOfTriangle(ZEOPolyCell& face, int triangle) {
   return box;
 }
 
-// Near two triangles that cross, or else near two that lie on each other.
+// Returns a point near two triangles that cross, or if there are none, near two that overlap.
 std::optional<ZEOMathPoint> FindCrossing(const ZEOPolyBody& solid, const ZEOTolerance& tolerance) {
   ZEOPolyMeetingFinder finder(tolerance);
   finder.SetWithContacts(1);

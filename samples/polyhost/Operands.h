@@ -4,19 +4,20 @@
 
 #include "support/Bodies.h"
 
-// A mesh that encloses matter, and the file that it comes from.
+// A mesh that encloses matter, and the file from which it was read.
 struct Operand {
   std::string path;
   support::Triangles mesh;
 };
 
-// Every coordinate lies within plus and minus this, whatever the resolution.
+// Largest absolute value of a coordinate, independent of the resolution.
 constexpr double ModelSize = 1e6;
 
-// A thousandth, or a millionth of the larger diagonal when that is smaller: models in metres need it.
+// Returns 0.001, or a millionth of the larger diagonal if that is smaller, as for models in metres.
 double ChooseResolution(const Operand& first, const Operand& second);
 
-// These two throw support::ObjError, which names the file and says what is wrong and where.
+// Reads a file, and checks that its mesh is closed. Like the next function, it throws support::ObjError, which names
+// the file, the problem and its position.
 Operand ReadOperand(const std::string& path);
-// The body is checked, and carries the label that says so: operators then only look at what they change.
+// Makes a body and checks it. The body is then marked as checked, so that operators only check what they change.
 ZEOBody* MakeCheckedBody(ZEOGeoFactory& factory, const Operand& operand);

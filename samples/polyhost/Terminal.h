@@ -4,16 +4,16 @@
 
 enum ExitCode { Success = 0, OperatorFailed = 1, UnusableInput = 2 };
 
-// For as long as the program only reads: Ctrl-C ends it at once.
+// Makes Ctrl-C end the program at once. For the time in which it only reads.
 void QuitOnInterrupt();
 
-// Shows the progress of a run on a terminal. From its construction on, Ctrl-C only asks the run to stop, so that a file
-// that was begun is finished.
+// Shows the progress of a run on a terminal. Once this exists, Ctrl-C only requests the run to stop, so that a file
+// being written is still completed.
 class Progress : public ZEOKVXProgressBar {
  public:
   Progress();
   unsigned char SetProgress(double percent) override;
-  // Takes what was shown off the terminal.
+  // Removes the progress from the terminal.
   void Erase();
 
  private:

@@ -1,4 +1,4 @@
-// Runs operators on OBJ files and replays records, as an application that holds the library would.
+// Runs operators on OBJ files and replays records, in the way an application would use the library.
 
 #include <cstdio>
 #include <future>
@@ -87,7 +87,7 @@ double MeasureVolume(ZEOBody* body) {
   return measure ? measure->GetVolume() : 0.0;
 }
 
-// Without a body the result is empty.
+// `body` is null if the result is empty.
 void ShowResult(ZEOBody* body, const Options& options) {
   const support::Triangles mesh = body ? support::GetTriangles(*body) : support::Triangles();
   if (options.result) support::WriteObjFile(*options.result, mesh);
@@ -107,7 +107,7 @@ int MakeBody(ZEOQDPolyTopOperator& oper, Progress& progress, const Options& opti
   return Success;
 }
 
-// An operator that measures or checks makes no body: it tells what it found.
+// Runs an operator that measures or checks. It makes no body, so its findings are printed.
 int Measure(ZEOKVXOperator& oper) {
   const int code = oper.Run();
   Print([&](ZEOKVXOutput& out) { oper.DumpOutput(out); });
@@ -174,7 +174,8 @@ int RunCommand(const std::optional<Options>& options) {
 
 int main(int count, char** arguments) {
   QuitOnInterrupt();
-  // The library's traces are for those who debug it, and may explain a failure.
+  // The library's traces are meant for debugging. They are only shown if a run fails, because they may explain the
+  // failure.
   ZEOUnicodeString traces;
   if (!ZEOKVXDebugAvailable()) ZEOKVXOutput::Redirect(&traces);
   const int code = RunCommand(ReadOptions(count, arguments));

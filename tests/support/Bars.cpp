@@ -10,7 +10,7 @@ Bars::Bars(const Triangles& mesh) : _mesh(mesh), _barOf(3 * mesh.corners.size())
   const int nbHalves = static_cast<int>(_halves.size());
   const auto lowerEnd = [&](int half) { return std::min(StartOf(half), EndOf(half)); };
   const auto higherEnd = [&](int half) { return std::max(StartOf(half), EndOf(half)); };
-  std::vector<int> next(mesh.points.size());  // Of each point: where its next half-bar goes.
+  std::vector<int> next(mesh.points.size());  // by point: position of its next half-bar
   for (int half = 0; half < nbHalves; ++half) ++next[lowerEnd(half)];
   std::exclusive_scan(next.begin(), next.end(), next.begin(), 0);
   for (int half = 0; half < nbHalves; ++half) _halves[next[lowerEnd(half)]++] = half;

@@ -7,8 +7,8 @@
 
 namespace support {
 
-// The bars of a mesh with their triangles, all numbered from 0.
-// Half-bar 3t + k runs from corner k of triangle t to the next one.
+// The bars of a mesh with their triangles, all numbered from 0. Half-bar 3t + k runs from corner k of triangle t to the
+// next one.
 class Bars {
  public:
   explicit Bars(const Triangles& mesh);
@@ -17,9 +17,9 @@ class Bars {
   int GetBar(int halfBar) const { return _barOf[halfBar]; }
   int CountHalves(int bar) const { return _first[bar + 1] - _first[bar]; }
   int GetHalf(int bar, int i) const { return _halves[_first[bar] + i]; }
-  // The other half-bar of a bar with exactly two.
+  // Returns the other half-bar of a bar that has exactly two.
   int GetOther(int halfBar) const;
-  // Exactly two triangles, which run over the bar in opposite senses.
+  // Returns whether the bar has exactly two triangles, which pass it in opposite directions.
   bool IsRegular(int bar) const;
 
   int StartOf(int halfBar) const { return _mesh.corners[halfBar / 3][halfBar % 3]; }
@@ -28,12 +28,12 @@ class Bars {
 
  private:
   const Triangles& _mesh;
-  std::vector<int> _barOf;   // Of each half-bar.
+  std::vector<int> _barOf;   // by half-bar
   std::vector<int> _halves;  // The half-bars, bar by bar.
-  std::vector<int> _first;   // Of each bar, its first place in _halves; one more at the end.
+  std::vector<int> _first;   // by bar: its first position in _halves; one more at the end
 };
 
-// Numbers the sets of so many members from 0, in the order of their lowest members. Answers how many there are.
+// Numbers the sets from 0, in the order of their lowest members. Returns their number.
 int NumberSets(ZEODisjointSets& sets, int nbMembers, std::vector<int>& setOf);
 
 }  // namespace support

@@ -19,8 +19,8 @@
 namespace support {
 namespace {
 
-// Makes a mesh of each part of the triangles, one by one, and calls `use(part, mesh, numberOf)`. numberOf tells the
-// vertex number in this mesh of each point of the whole.
+// Makes a mesh of each part of the triangles, one after the other, and calls `use(part, mesh, numberOf)`. `numberOf`
+// gives the vertex number in this mesh for each point of the whole mesh.
 template <class Use>
 void ForEachPart(const Triangles& mesh, int nbParts, const std::vector<int>& partOf, Use use) {
   std::vector<std::vector<int>> trianglesOf(nbParts);
@@ -46,8 +46,8 @@ void ForEachPart(const Triangles& mesh, int nbParts, const std::vector<int>& par
   }
 }
 
-// A closed mesh with its cells and volumes. Its shells are matter and void in turn, and all triangles point out of the
-// matter.
+// A closed mesh with its cells and volumes. Nested shells are matter and void in turn, and all triangles face out of
+// the matter.
 class Solid {
  public:
   explicit Solid(const Triangles& given) : mesh(given) {
@@ -59,8 +59,8 @@ class Solid {
   Triangles mesh;
   std::unique_ptr<MeshCells> cells;
   int nbVolumes = 0;
-  std::vector<int> volumeOf;  // Of each shell.
-  std::vector<bool> isVoid;   // Is the shell the skin of a void?
+  std::vector<int> volumeOf;  // by shell
+  std::vector<bool> isVoid;   // by shell: whether it bounds a void
 
  private:
   void FindCells() {
@@ -70,7 +70,7 @@ class Solid {
     for (const int face : cells->faceOf) _shellOf.push_back(cells->shellOf[face]);
   }
 
-  // Of each shell, all that enclose it.
+  // Returns, for each shell, all shells that enclose it.
   std::vector<std::vector<int>> FindShellsAround() const {
     std::vector<std::vector<int>> around(cells->nbShells);
     if (cells->nbShells == 1) return around;
@@ -107,7 +107,7 @@ class Solid {
     for (int shell = 0; shell < cells->nbShells; ++shell) {
       if (!isVoid[shell]) continue;
       const int innermost = std::ranges::max(around[shell], {}, [&](int outer) { return around[outer].size(); });
-      // Among shells that cross, a void may lie in no matter.
+      // If shells cross, a void may not lie in any matter.
       isVoid[shell] = around[innermost].size() % 2 == 0;
       volumeOf[shell] = isVoid[shell] ? volumeOf[innermost] : nbVolumes++;
     }
@@ -131,7 +131,7 @@ class Solid {
     if (hasTurned) FindCells();
   }
 
-  std::vector<int> _shellOf;  // Of each triangle.
+  std::vector<int> _shellOf;  // by triangle
 };
 
 ZEORef<ZEOPolySurfaceVertexLine> MakeLine(ZEOIPolyMesh& mesh, const std::vector<int>& points,
@@ -198,7 +198,7 @@ std::vector<ZEOFace*> MakeFaces(ZEOGeoPolyFactory& factory, const Triangles& mes
   return faces;
 }
 
-// Joins meshes of faces: places on common edges and vertices become common points.
+// Joins the meshes of faces: positions on common edges and vertices become common points.
 class Joiner {
  public:
   Triangles joined;
@@ -208,7 +208,7 @@ class Joiner {
     _view = mesh.GetView();
     _pointOf.assign(mesh.GetMaxVertexId() + 1, -1);
   }
-  // The line runs in the edge's direction, or against it.
+  // With `reversed`, the line runs against the edge.
   void AddEdge(const void* edge, const void* start, const void* end, const ZEOIPolySurfaceVertexLine& line,
                bool reversed) {
     const int n = line.GetNbVertices();
@@ -236,7 +236,7 @@ class Joiner {
 
  private:
   ZEOPolyMeshView _view;
-  std::vector<int> _pointOf;  // Of each vertex of the face's mesh.
+  std::vector<int> _pointOf;  // by vertex of the face's mesh
   std::unordered_map<const void*, std::vector<int>> _pointsOfEdge;
   std::unordered_map<const void*, int> _pointOfVertex;
 };
@@ -280,7 +280,7 @@ ZEORef<ZEOPolyBody> MakePolyWire(const std::vector<ZEOMathPoint>& points) {
 ZEOBody* MakeBody(ZEOGeoFactory& anyFactory, const Triangles& mesh, Kind kind) {
   ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(&anyFactory);
   ZEOBody* body = factory.CreateBody();
-  // Oriented normals of shells point into the matter, triangles out of it.
+  // Oriented normals of shells point into the matter, but triangles face out of it.
   const auto makeShells = [&](const Triangles& oriented, const MeshCells& cells) {
     std::vector<ZEOShell*> shells(cells.nbShells);
     std::generate(shells.begin(), shells.end(), [&] { return factory.CreateShell(); });

@@ -11,10 +11,11 @@
 
 namespace support {
 
-// A record that is damaged in its file, loaded, and mended again. All functions answer how often it was accepted.
+// A record that is damaged in its file, loaded, and restored again. All functions return how many times it was
+// accepted.
 class DamagedRecord {
  public:
-  // Both get the path of the file; `load` tells whether it accepts the record.
+  // Both functions get the path of the file. `load` returns whether it accepts the record.
   DamagedRecord(const std::function<void(const char*)>& write, std::function<bool(const char*)> load)
       : _load(std::move(load)) {
     write(_path.c_str());
@@ -33,7 +34,7 @@ class DamagedRecord {
     return nbAccepted;
   }
 
-  // With this number in many places, for counts and lengths.
+  // Writes this number to many positions, to damage counts and lengths.
   int LoadWithNumber(std::uint32_t number) {
     int nbAccepted = 0;
     for (std::size_t position = 0; position + sizeof number <= _sound.size(); position += 1 + _random() % 15) {
@@ -42,7 +43,7 @@ class DamagedRecord {
     return nbAccepted;
   }
 
-  // At every length. Nothing is left of the record afterwards.
+  // Cuts the record to every length. Nothing is left of it afterwards.
   int LoadCut() {
     int nbAccepted = 0;
     for (std::size_t length = _sound.size(); length-- > 0;) {

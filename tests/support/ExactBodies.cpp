@@ -21,7 +21,7 @@ namespace {
 
 using Outline = std::vector<int>;
 
-// The borders of a group as chains of points, with the group on the left.
+// Returns the borders of a group as chains of points, with the group on the left.
 std::vector<Outline> FindOutlines(const Triangles& mesh, int group) {
   std::map<int, std::vector<int>> next;
   std::map<std::pair<int, int>, int> bars;
@@ -174,7 +174,7 @@ Triangles Tessellate(ZEOBody& body, double sag) {
       if (tessellation->GetPolySurface(*face, surface.Out(), onSurface, lines, vertices) != S_OK) {
         throw std::runtime_error("a face cannot be tessellated");
       }
-      // Oriented normals point into the matter, triangles out of it.
+      // Oriented normals point into the matter, but triangles face out of it.
       const bool isTurned = inShell * onSurface > 0;
       const ZEOPolyMeshView view = surface->GetMesh()->GetView();
       for (int k = 0; k < view.count; ++k) {

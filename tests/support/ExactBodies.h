@@ -6,18 +6,18 @@ class ZEOIPQDTopOperator;
 
 namespace support {
 
-// Runs the operator and releases it. Null when it has no result.
+// Runs the operator and releases it. Returns null if it has no result.
 ZEOBody* GetResultOf(ZEOIPQDTopOperator* created);
 
-// Planar faces with straight edges from a mesh whose groups are flat, one face a group that hangs together. A solid may
-// have voids; its shells are nested one deep.
+// Makes planar faces with straight edges, one for each connected group of the mesh. All groups have to be flat. A solid
+// may have voids, but no matter in these.
 ZEOBody* MakeExactBody(ZEOGeoFactory& factory, const Triangles& mesh, Kind kind = Kind::Solid);
 
-// One line a leg, as MakeWire.
+// Makes one line for each leg, as MakeWire does.
 ZEOBody* MakeExactWire(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint>& points);
 
-// The meshes of a body whose faces may be exact, as GetTriangles gives them. Points are common where they are the same
-// bit for bit.
+// Returns the tessellated faces of a body, which may be exact, in the form of GetTriangles. Points are common if their
+// coordinates are exactly equal.
 Triangles Tessellate(ZEOBody& body, double sag);
 
 }  // namespace support

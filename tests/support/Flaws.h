@@ -14,13 +14,13 @@
 #include "kernel/ZEOPolyhedralObjects/Meshes.h"
 #include "support/Bodies.h"
 
-// Polyhedral bodies with each flaw that the checks can tell.
+// A polyhedral body for each flaw that the checks can find.
 namespace support::flaws {
 
-// Builds a body cell by cell, right or wrong.
+// Builds a body cell by cell, correct or not.
 struct Sketch {
   ZEORef<ZEOPolyBody> body{ZEOPolyBody::NewNative(1)};
-  std::map<int, ZEOPolyVertex*> vertexAt;  // By mesh vertex; faces share them.
+  std::map<int, ZEOPolyVertex*> vertexAt;  // by mesh vertex; faces share them
 
   ZEOPolyFace* AddFace(const Triangles& triangles, unsigned char vertexNormals = 0) {
     return body->MakeFace(MakeMesh(triangles, vertexNormals).Get());
@@ -47,7 +47,7 @@ struct Sketch {
   }
 };
 
-// A square of 2 x 2 squares with its border. Its mesh vertices are 1 2 3, then 4 5 6, then 7 8 9 along y.
+// A square of 2 x 2 squares with its border. Its mesh vertices are 1 2 3, 4 5 6 and 7 8 9 along y.
 struct Square : Sketch {
   using Border = std::vector<std::vector<int>>;
   explicit Square(const Border& border = {{1, 4, 7}, {7, 8, 9}, {9, 6, 3}, {3, 2, 1}},
@@ -58,7 +58,7 @@ struct Square : Sketch {
   ZEOPolyFace* face;
 };
 
-// Bands of one face that follow a line in the plane y = 0.
+// A single face along a polyline in the plane y = 0.
 inline Triangles MakeBand(std::initializer_list<std::array<double, 2>> profile) {
   Triangles band;
   for (const auto& [x, z] : profile) {
@@ -78,13 +78,13 @@ inline ZEORef<ZEOPolyBody> MakeTyped(const Triangles& mesh) {
 
 inline Triangles Join(Triangles first, const Triangles& second) { return first.Append(second); }
 
-constexpr double Near = 5e-4;  // Half a resolution.
+constexpr double Near = 5e-4;  // half a resolution
 constexpr double NotANumber = std::numeric_limits<double>::quiet_NaN();
 
-// A body that has the error or warning of that name.
+// A body with the error or warning `name`.
 struct Flaw {
   const char* name;
-  HRESULT answer;  // Warnings alone leave the body ready.
+  HRESULT answer;  // a body with only warnings is ready
   std::function<ZEORef<ZEOPolyBody>()> make;
 };
 
@@ -261,7 +261,7 @@ inline const Flaw Flaws[] = {
      [] {
        return MakeSkin(MakeBand({{0, 0}, {4, 0}, {4, 2}, {2, 2}, {2, -2}}));
      }},
-    {"eBadFace_SelfIntersecting", S_FALSE,  // Around its middle it goes twice.
+    {"eBadFace_SelfIntersecting", S_FALSE,  // it winds twice around its middle
      [] {
        Triangles fan;
        for (int i = fan.AddPoint({0, 0, 0}); i <= 200; ++i) {
@@ -341,7 +341,7 @@ inline const Flaw Flaws[] = {
        return s.body;
      }},
     {"eBadBody_WrongOrientation", S_FALSE, [] { return MakeTyped(MakeCube(2).Invert()); }},
-    // A void inside out, one outside the matter, and one in another.
+    // A void that faces the wrong way, one outside the matter, and one in another void.
     {"eBadBody_WrongOrientation", S_FALSE, [] { return MakeTyped(Join(MakeCube(4), MakeCube(2))); }},
     {"eBadBody_WrongOrientation", S_FALSE,
      [] { return MakeTyped(Join(MakeCube(4), MakeCube(2).Invert().Move(5, 0, 0))); }},

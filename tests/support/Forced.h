@@ -5,7 +5,7 @@
 
 namespace support {
 
-// A variable with another value, to the end of the scope.
+// Gives a variable another value until the end of the scope.
 template <class T>
 class Forced {
  public:

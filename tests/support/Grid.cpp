@@ -12,7 +12,7 @@ Grid::Grid(const std::function<int(Cell)>& getLabel) {
   }
 }
 
-// With one layer around the grid.
+// Includes one layer around the grid.
 std::vector<Grid::Cell> Grid::GetCells() {
   constexpr int Width = Size + 2;
   std::vector<Cell> cells;
@@ -62,7 +62,7 @@ std::vector<double> Grid::GetVolumes() const {
     }
     volumes.push_back(static_cast<double>(region.size()));
   }
-  volumes.erase(volumes.begin());  // The first cell lies outside.
+  volumes.erase(volumes.begin());  // the first cell lies outside
   std::sort(volumes.begin(), volumes.end());
   return volumes;
 }

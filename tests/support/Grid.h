@@ -9,18 +9,18 @@
 
 namespace support {
 
-// Unit cubes with labels, and walls where labels differ: shells that meet in every way.
+// Unit cubes with labels, and walls between different labels. This gives shells that meet in every possible way.
 class Grid {
  public:
   static constexpr int Size = 5;
-  using Cell = std::array<int, 3>;  // Its lowest corner.
+  using Cell = std::array<int, 3>;  // its lowest corner
 
-  // The cells from 1 to Size get these labels, those around them 0.
+  // The cells from 1 to Size get these labels, those around them get 0.
   explicit Grid(const std::function<int(Cell)>& getLabel);
 
-  // The walls point to the higher label, and fall into faces at random.
+  // The walls face the higher label, and are divided into faces at random.
   Triangles MakeWalls(std::mt19937& random) const;
-  // Of the regions between the walls, in ascending order, without the one around the grid.
+  // Returns the volumes of the regions between the walls, in ascending order, without the region around the grid.
   std::vector<double> GetVolumes() const;
 
  private:

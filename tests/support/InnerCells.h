@@ -12,20 +12,20 @@ class ZEOVertex;
 
 namespace support {
 
-// One domain each.
+// Each vertex gets its own domain.
 ZEOBody* MakeLoneVertices(ZEOGeoFactory& factory, const std::vector<ZEOMathPoint>& points);
 
-// A cube of size 10 around the origin with a wire of two edges, a wall and a lone vertex in its matter.
+// Makes a cube of size 10 around the origin, with a wire of two edges, a wall and a lone vertex in its matter.
 ZEOBody* MakeFilledCube(ZEOGeoFactory& factory);
 
-// Alone inside the face, at a place on its mesh.
+// Adds a vertex inside the face, at a position on its mesh.
 ZEOVertex* AddLoneVertex(ZEOGeoFactory& factory, ZEOFace& face, const ZEOPolyMeshPointDef& place);
 
-// An edge inside the face, along bars of its mesh.
+// Adds an edge inside the face, along bars of its mesh.
 ZEOEdge* AddSlit(ZEOGeoFactory& factory, ZEOFace& face, const std::vector<int>& meshVertices);
 
-// One face, a square from (0, 0, 0) to (4, 4, 0), and in it an edge from (1, 1, 0) to (3, 1, 0) and a lone vertex at
-// (2, 3, 0).
+// A single face, a square from (0, 0, 0) to (4, 4, 0). Inside it are an edge from (1, 1, 0) to (3, 1, 0) and a lone
+// vertex at (2, 3, 0).
 struct FilledFace {
   explicit FilledFace(ZEOGeoFactory& factory);
 

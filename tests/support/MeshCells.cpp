@@ -35,7 +35,7 @@ void MeshCells::JoinOpenShells() {
   ZEODisjointSets shells(nbShells);
   for (int bar = 0; bar < _bars.GetCount(); ++bar) {
     if (_bars.IsRegular(bar)) continue;
-    std::map<int, int> excessOf;  // Of each shell: how much more often it runs along the bar than against it.
+    std::map<int, int> excessOf;  // by shell: how many more times it runs along the bar than against it
     for (int i = 0; i < _bars.CountHalves(bar); ++i) {
       const int half = _bars.GetHalf(bar, i);
       excessOf[shellOf[faceOf[half / 3]]] += _bars.StartOf(half) < _bars.EndOf(half) ? 1 : -1;
@@ -111,7 +111,7 @@ void MeshCells::FindEdges() {
   for (int point = 0; point < std::ssize(_isVertex); ++point) {
     if (_isVertex[point]) AddEdgesFrom(point);
   }
-  // What is left are borders without corner: each gets two vertices, half a turn apart.
+  // The remaining bars are borders without corners. Each gets two vertices, on opposite sides.
   for (const int bar : _onEdge) {
     if (_edgeOf[bar] >= 0) continue;
     std::vector<int> border;
@@ -146,7 +146,7 @@ void MeshCells::FindLoops() {
       done[half] = true;
       const int bar = _bars.GetBar(half);
       if (_isVertex[_bars.StartOf(half)]) loop.push_back({_edgeOf[bar], _startOf[bar] == _bars.StartOf(half)});
-      // Turn about the end of the half-bar, through the face, up to its next border.
+      // Rotate around the end of the half-bar, through the face, to its next border.
       half = Bars::NextInTriangle(half);
       while (_edgeOf[_bars.GetBar(half)] < 0) half = Bars::NextInTriangle(_bars.GetOther(half));
     } while (half != start);

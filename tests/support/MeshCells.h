@@ -7,30 +7,30 @@
 
 namespace support {
 
-// Faces, edges and shells that a mesh with groups describes. All numbers count from 0.
+// The faces, edges and shells that a mesh with groups describes. All numbers count from 0.
 //
-// A face is a set of triangles of one group that hang together over regular bars. The other bars, at free borders,
-// between faces and where more triangles meet, lie on edges; an edge ends where not exactly two such bars meet, or
-// where the faces around it change.
+// A face is a set of triangles of one group that are connected by regular bars. The other bars lie on edges: those at
+// free borders, between faces, and where more than two triangles meet. An edge ends where the number of such bars at a
+// point isn't two, or where the faces around it change.
 class MeshCells {
  public:
   explicit MeshCells(const Triangles& mesh);
 
-  // Where solids touch all along a loop, regular bars alone leave their shells in open pieces. Joins these.
+  // Joins open shells. If solids touch along a whole loop, regular bars alone divide their shells into open pieces.
   void JoinOpenShells();
 
   struct Use {
     int edge;
-    bool along;  // Does the border run from the edge's start to its end?
+    bool along;  // whether the border runs from the edge's start to its end
   };
-  using Loop = std::vector<Use>;  // In the order of the border, with the face on the left.
+  using Loop = std::vector<Use>;  // in the order of the border, with the face on the left
 
   int nbFaces = 0;
-  std::vector<int> faceOf;                 // Of each triangle.
-  std::vector<std::vector<int>> edges;     // Mesh points from start to end; a border without corners makes two edges.
-  std::vector<std::vector<Loop>> loopsOf;  // Of each face.
+  std::vector<int> faceOf;                 // by triangle
+  std::vector<std::vector<int>> edges;     // mesh points from start to end; a border without corners has two edges
+  std::vector<std::vector<Loop>> loopsOf;  // by face
   int nbShells = 0;
-  std::vector<int> shellOf;  // Of each face: shells are joined over regular bars.
+  std::vector<int> shellOf;  // by face; shells are connected by regular bars
 
  private:
   void FindFaces(const Triangles& mesh);
@@ -42,17 +42,17 @@ class MeshCells {
 
   bool IsOnEdge(int bar) const;
   std::pair<int, int> GetEnds(int bar) const;
-  // Goes over a bar from one of its ends, up to the next vertex or back to the start.
+  // Follows the bars from one end of a bar, up to the next vertex or back to the start.
   template <class Visit>
   void Walk(int bar, int start, Visit visit) const;
   std::vector<int> GetFacesAround(int bar) const;
 
   Bars _bars;
-  std::vector<int> _onEdge;            // All bars that lie on edges.
-  std::vector<int> _firstAt, _barsAt;  // Those around point p stand in _barsAt from _firstAt[p] on.
-  std::vector<int> _edgeOf;            // Of each bar, -1 for none.
-  std::vector<int> _startOf;           // Of each bar on an edge: the end that the edge passes first.
-  std::vector<bool> _isVertex;         // Does an edge end at this mesh point?
+  std::vector<int> _onEdge;            // all bars that lie on edges
+  std::vector<int> _firstAt, _barsAt;  // the bars around point p start at _firstAt[p] in _barsAt
+  std::vector<int> _edgeOf;            // by bar; -1 if it lies on no edge
+  std::vector<int> _startOf;           // by bar on an edge: the end that the edge passes first
+  std::vector<bool> _isVertex;         // by mesh point: whether an edge ends there
 };
 
 }  // namespace support

@@ -25,12 +25,13 @@ struct PointHash {
   std::size_t operator()(const ZEOMathPoint& point) const {
     std::size_t hash = 0;
     for (int axis = 0; axis < 3; ++axis)
-      hash = hash * 1000003 ^ std::hash<double>()(point.GetCoord(axis) + 0.0);  // -0 and 0 are one place.
+      hash = hash * 1000003 ^ std::hash<double>()(point.GetCoord(axis) + 0.0);  // -0 and 0 are equal
     return hash;
   }
 };
 
-// Cuts a polygon into triangles, seen along its mean normal. One that is flat or crosses itself is cut as it comes.
+// Triangulates a polygon, seen along its mean normal. If it has no area or intersects itself, it becomes a fan of
+// triangles.
 void AddPolygon(Triangles& mesh, const std::vector<int>& corners, int group) {
   const auto at = [&](std::size_t i) { return mesh.points[corners[i]]; };
   ZEOMathVector normal;
@@ -40,8 +41,8 @@ void AddPolygon(Triangles& mesh, const std::vector<int>& corners, int group) {
   if (corners.size() > 3 && normal.SquareNorm() > 0) {
     const ZEOMathPlane plane(at(0), normal);
     ZEOPolyOutline2D outline;
-    std::vector<int> points;               // Of each place.
-    std::unordered_map<int, int> placeOf;  // Where a hole is joined to the outline, points come twice.
+    std::vector<int> points;               // by position in the outline
+    std::unordered_map<int, int> placeOf;  // if a hole is joined to the outline, points occur twice
     for (const int point : corners) {
       if (!placeOf.try_emplace(point, points.size()).second) continue;
       double u, v;
@@ -64,7 +65,7 @@ class Words {
  public:
   explicit Words(std::string_view line) : _rest(line) {}
 
-  // Empty at the end.
+  // Returns an empty word at the end.
   std::string_view Next() {
     const auto isBlank = [](char c) { return c == ' ' || c == '\t' || c == '\r'; };
     const auto begin = std::ranges::find_if_not(_rest, isBlank), end = std::find_if(begin, _rest.end(), isBlank);
@@ -77,7 +78,7 @@ class Words {
   std::string_view _rest;
 };
 
-// No unless the whole word is a number.
+// Returns false unless the whole word is a number.
 template <class Number>
 bool ReadNumber(std::string_view word, Number& number) {
   if (word.starts_with('+')) word.remove_prefix(1);
@@ -85,7 +86,7 @@ bool ReadNumber(std::string_view word, Number& number) {
   return failure == std::errc() && end == word.data() + word.size();
 }
 
-// The beginning of a word from a file, fit for a terminal.
+// Returns the beginning of a word from a file, with unprintable characters replaced.
 std::string Quote(std::string_view word) {
   std::string shown(word.substr(0, 20));
   std::ranges::replace_if(
@@ -102,7 +103,7 @@ class Reader {
       if (++_lineNumber == 1 && part.starts_with(ByteOrderMark)) part.erase(0, ByteOrderMark.size());
       if (part.ends_with('\r')) part.pop_back();
       line += part;
-      if (line.ends_with('\\') && line.find('#') == line.npos) {  // The line goes on in the next one.
+      if (line.ends_with('\\') && line.find('#') == line.npos) {  // the line continues in the next one
         line.back() = ' ';
         continue;
       }
@@ -128,7 +129,7 @@ class Reader {
     }
   }
 
-  // What else may begin a line.
+  // Returns whether it is another valid keyword.
   static bool IsIgnored(std::string_view kind) {
     static const std::set<std::string_view> ignored = {
         "vt",     "vn",     "vp",     "p",    "l",     "o",        "s",        "mg",         "usemtl",
@@ -157,7 +158,7 @@ class Reader {
     if (_corners.size() >= 3) AddPolygon(_mesh, _corners, _group);
   }
 
-  // "7/2/3": texture and normal follow the point. Negative numbers count back from the latest point.
+  // In "7/2/3", texture and normal follow the point. Negative numbers count backwards from the last point.
   int ReadCorner(std::string_view word) const {
     long number = 0;
     if (!ReadNumber(word.substr(0, word.find('/')), number)) Fail(Quote(word) + " is no corner");
@@ -181,11 +182,11 @@ class Reader {
   int _group = 0;
   std::map<std::string, int> _groups;
   std::unordered_map<ZEOMathPoint, int, PointHash> _numberOf;
-  std::vector<int> _pointOfLine;  // Of each `v` line.
-  std::vector<int> _corners;      // Of the latest polygon.
+  std::vector<int> _pointOfLine;  // by `v` line
+  std::vector<int> _corners;      // of the current polygon
 };
 
-// The format is that of std::to_chars.
+// `format` is passed on to std::to_chars.
 template <class Number, class... Format>
 void WriteLine(std::ostream& stream, char kind, const std::array<Number, 3>& numbers, Format... format) {
   char line[128] = {kind};
@@ -251,10 +252,10 @@ void WriteWholeFile(const std::string& path, const std::function<bool(const std:
   namespace fs = std::filesystem;
   std::error_code failure;
   const fs::file_status status = fs::status(path, failure);
-  if (fs::exists(status) && !fs::is_regular_file(status)) {  // Devices and pipes are not replaced.
+  if (fs::exists(status) && !fs::is_regular_file(status)) {  // devices and pipes aren't replaced
     if (write(path)) return;
   } else {
-    const std::string file = fs::exists(status) ? fs::canonical(path, failure).string() : path;  // Links stay.
+    const std::string file = fs::exists(status) ? fs::canonical(path, failure).string() : path;  // keep links
     const std::string unfinished = file + ".part" + std::to_string(getpid());
     if (write(unfinished) && std::rename(unfinished.c_str(), file.c_str()) == 0) return;
     fs::remove(unfinished, failure);

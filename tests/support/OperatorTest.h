@@ -31,8 +31,9 @@
 
 namespace support {
 
-// The faces of its inputs that the operator took away without a word, also after it had made others of them. A journal
-// that tells of new cells only leaves the inputs as they are.
+// Reports faces of the inputs that the operator has removed without an entry in the journal, possibly after creating
+// others from them. If the journal only has entries for new cells, the inputs aren't changed, and there is nothing to
+// report.
 inline void FindLostFaces(ZEOQDPolyTopOperator& oper, ZEOBody& result, ZEOKVXOutput& report) {
   const ZEOKVXJournalList& journal = *oper.GetTopData().GetJournal();
   bool tellsOfInputs = false;
@@ -53,8 +54,8 @@ inline void FindLostFaces(ZEOQDPolyTopOperator& oper, ZEOBody& result, ZEOKVXOut
   }
 }
 
-// What the journal tells twice, and the cells on the border of the result that it calls deleted. Edges and vertices
-// inside are gone to journals, also where they were on the border of an input.
+// Reports repeated entries of the journal, and cells on the border of the result that are marked as deleted. Journals
+// don't contain edges and vertices inside the result, even if they were on the border of an input.
 inline void FindContradictions(const ZEOKVXJournalList& journal, const ZEOBody& result, ZEOKVXOutput& report) {
   for (const ZEOCell* cell : result.GetCells()) {
     if (!cell->IsOnBorder(result) || !journal.IsDeleted(cell)) continue;
@@ -70,8 +71,8 @@ inline void FindContradictions(const ZEOKVXJournalList& journal, const ZEOBody& 
   }
 }
 
-// Empty when the operator has no journal, or one that tells where all of the result comes from and what became of the
-// inputs' faces, and nothing twice.
+// Returns an empty text if the operator has no journal, or a correct one. The journal has to contain the sources of the
+// whole result and what became of the inputs' faces, and must not repeat entries.
 inline std::string FindJournalFaults(ZEOQDPolyTopOperator& oper, ZEOBody& result) {
   if (!oper.GetTopData().GetJournal()) return "";
   ZEOUnicodeString text;
@@ -88,17 +89,17 @@ inline std::string FindJournalFaults(ZEOQDPolyTopOperator& oper, ZEOBody& result
   return text.CStr();
 }
 
-// What tests of operators need: a factory, top data with a journal, and a run that also proves the record.
+// Base for tests of operators: a factory, top data with a journal, and a run that also tests the record.
 class OperatorTest : public testing::Test {
  protected:
-  // For the next operator, with an empty journal.
+  // Returns top data for the next operator, with an empty journal.
   ZEOTopData* NewTopData() {
     journal.Reset(new ZEOKVXJournalList(nullptr));
     topData = ZEOTopData(nullptr, journal.Get());
     return &topData;
   }
 
-  // As a body of one face without border.
+  // Makes a body with a single face without border.
   ZEOBody* MakeInfinitePlane(const ZEOMathPlane& plane) {
     const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
     ZEOBody* body = nullptr;
@@ -106,9 +107,9 @@ class OperatorTest : public testing::Test {
     return body;
   }
 
-  // Runs the operator, then replays the record of the run, which must give the same, and deletes the operator. The
-  // journal must have no faults. Answers the result, null without one; `code` and `error` tell more, and so does the
-  // operator when `read` is called.
+  // Runs the operator, then replays the record of the run, which has to give the same result, and deletes the operator.
+  // Checks the journal. Returns the result, or null if there is none. `code` and `error` contain more information;
+  // `read` is called while the operator still exists.
   ZEOBody* Run(ZEOQDPolyTopOperator* created, const std::function<void()>& read = nullptr) {
     ZEOBody* result = nullptr;
     const std::unique_ptr<ZEOQDPolyTopOperator> oper(created);
@@ -125,14 +126,14 @@ class OperatorTest : public testing::Test {
     if (read) read();
     return result;
   }
-  // The same for an operator that measures; it stays.
+  // Runs an operator that measures, and replays its record. The operator isn't deleted.
   int Run(ZEOQDPolyGeoOperator& oper) {
     int answer = 0;
     Replay([&] { return (answer = oper.Run()) == 0; });
     return answer;
   }
 
-  // What the journal tells, item by item.
+  // An entry of the journal.
   struct Item {
     int type;
     ZEOListPtrZEOGeometry firsts, lasts;
@@ -152,19 +153,19 @@ class OperatorTest : public testing::Test {
   ZEOTopData topData;
   HRESULT code = S_OK;
   ZEORef<ZEOError> error;
-  bool checksJournal = true;         // Off where a journal leaves something out on purpose.
-  bool comparesRecords = true;       // Off where a test replays at another size or in another factory.
-  bool replaysInLargerUnit = false;  // On where a larger unit must give the same.
+  bool checksJournal = true;         // set to false if a journal leaves something out on purpose
+  bool comparesRecords = true;       // set to false if a test replays at another size or in another factory
+  bool replaysInLargerUnit = false;  // set to true if the result has to be the same in a larger unit
 
  private:
-  // Replays what the run records, if it succeeds. The replay is recorded too, and both records must hold the same: else
-  // an option got lost on the way.
+  // Replays the record of a successful run. The replay is recorded, too, and both records have to be equal. Otherwise,
+  // an option was lost.
   template <class Call>
   void Replay(Call run) const {
     const std::filesystem::path folder =
         std::filesystem::temp_directory_path() / ("Records." + std::to_string(::getpid()));
     const std::filesystem::path first = folder / "first", second = folder / "second";
-    std::filesystem::remove_all(folder);  // A killed test may have left its records there.
+    std::filesystem::remove_all(folder);  // a killed test may have left its records there
     for (const auto& records : {first, second}) std::filesystem::create_directories(records);
     ZEOKVXStartRecording(first.c_str());
     const bool isGood = run();
@@ -182,14 +183,14 @@ class OperatorTest : public testing::Test {
         std::filesystem::remove(again);
       }
       if (!replaysInLargerUnit) continue;
-      ZEOKVXTQBScaleManager::SetReplayScale(1024);  // A power of two: nothing else is rounded.
+      ZEOKVXTQBScaleManager::SetReplayScale(1024);  // a power of two, so that there is no additional rounding
       EXPECT_EQ(ZEOKVXReplayRecord(record.path().c_str(), report), S_OK) << "In a larger unit: " << text.CStr();
       ZEOKVXTQBScaleManager::SetReplayScale(1);
     }
     std::filesystem::remove_all(folder);
   }
 
-  // The fields of a record in which the operator tells its inputs and options.
+  // The fields of a record that contain the operator's inputs and options.
   struct RecordedInputs : ZEOMathStream {
     explicit RecordedInputs(const std::filesystem::path& record) : ZEOMathStream(record.c_str(), 12) {
       for (const Kind block : {RecordHeadBlock, InputBlock}) {

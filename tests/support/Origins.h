@@ -10,8 +10,8 @@
 
 namespace support {
 
-// Asks the journal of a cut: every face of the result comes from faces of the operands, and lies where they are. Of
-// wires, every edge.
+// Checks the journal of a cut: every face of the result has to come from faces of the operands, and lie where they are.
+// For wires, this applies to every edge.
 inline void ExpectOrigins(const ZEOKVXJournalList& journal, const ZEOListPtrZEOBody& operands, const ZEOBody& result) {
   const int dimension = std::min<int>(result.GetDimension(), 2);
   for (const ZEOCell* cell : result.GetCells(dimension)) {
@@ -24,7 +24,7 @@ inline void ExpectOrigins(const ZEOKVXJournalList& journal, const ZEOListPtrZEOB
       ASSERT_TRUE(origin && origin->GetDimension() == dimension);
       EXPECT_TRUE(std::ranges::any_of(operands, [&](const ZEOBody* body) { return body->IsHolding(*origin); }));
       ZEOMathBox boxOfOrigin;
-      if (origin->GetBoundingBox(boxOfOrigin) < 0) continue;  // An infinite plane is everywhere.
+      if (origin->GetBoundingBox(boxOfOrigin) < 0) continue;  // an infinite plane is everywhere
       EXPECT_TRUE(boxOfOrigin.IsContaining(box, 0.002));
     }
   }

@@ -12,7 +12,7 @@ Row::Row(ZEOGeoFactory& factory, Make makeBody) {
     walls.AddPoint(ZEOMathPoint(x, 1, 0));
     walls.AddPoint(ZEOMathPoint(x, 1, 1));
     walls.AddPoint(ZEOMathPoint(x, 0, 1));
-    walls.AddQuad(a, a + 1, a + 2, a + 3, x);  // Points along x.
+    walls.AddQuad(a, a + 1, a + 2, a + 3, x);  // points along x
     for (int side = 0; side < 4 && x > 0; ++side) {
       const int from = a + side, to = a + (side + 1) % 4;
       walls.AddQuad(from - 4, to - 4, to, from, 10 * x + side);

@@ -10,14 +10,15 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "support/OperatorTest.h"
 
-// Wires in and strips of faces out.
+// Base for tests of operators that make strips of faces from wires.
 class StripTest : public support::OperatorTest {
  protected:
   using Points = std::vector<ZEOMathPoint>;
 
   StripTest() { replaysInLargerUnit = true; }
 
-  // One edge for each line; each begins where the one before ends. Closed when the last one ends at the start.
+  // Makes one edge for each line; each begins where the previous one ends. The wire is closed if the last line ends at
+  // the start.
   ZEOBody* MakeWire(const std::vector<Points>& lines) {
     ZEOBody* body = polyFactory.CreateBody();
     ZEOWire* wire = polyFactory.CreateWire();
@@ -35,7 +36,7 @@ class StripTest : public support::OperatorTest {
     body->AddDomain(*wire);
     return body;
   }
-  // One edge a leg.
+  // Makes one edge for each leg.
   ZEOBody* MakeLegs(const Points& points) {
     std::vector<Points> lines;
     for (std::size_t k = 1; k < points.size(); ++k) lines.push_back({points[k - 1], points[k]});
@@ -59,14 +60,14 @@ class StripTest : public support::OperatorTest {
     return length;
   }
 
-  // 0 without result, and for one that is folded.
+  // Returns 0 if there is no result. Fails if the result is folded.
   double GetArea(ZEOBody* result) {
     if (!result) return 0;
     EXPECT_TRUE(kit.IsZEOBodyReady(*result));
     EXPECT_FALSE(kit.IsSelfIntersecting(*result, 1));
     return support::GetTriangles(*result).GetArea();
   }
-  // The edges with one face.
+  // Returns the edges with one face.
   static ZEOListPtrZEOCell GetBorder(const ZEOBody& body) {
     ZEOListPtrZEOCell border;
     for (ZEOCell* edge : body.GetCells(1)) {
@@ -75,7 +76,7 @@ class StripTest : public support::OperatorTest {
     return border;
   }
 
-  // Whether the journal names cells of the result as deleted, or cells as new that are not in it.
+  // Returns whether the journal marks cells of the result as deleted, or contains new cells that aren't in the result.
   bool IsJournalWrong(const ZEOBody& result) const {
     return std::ranges::any_of(GetItems(), [&](const Item& item) {
       const auto isInResult = [&](ZEOGeometry* cell) { return result.IsHolding(static_cast<ZEOCell&>(*cell)) != 0; };

@@ -6,12 +6,12 @@
 
 namespace support {
 
-// A face over a quadrangle, as bottom of a pocket or top of a pad, and walls from its border up or down. Their oriented
-// normals agree: up, and to the inside of walls that go up.
+// A quadrangular face, as the bottom of a pocket or the top of a pad, and walls from its border up or down. Their
+// oriented normals agree: they point up, and to the inside if the walls go up.
 struct Tool {
   std::vector<ZEOMathPoint> outline;  // counter-clockwise from above
 
-  // Between x = 2 and 8, as high as its ends say.
+  // Makes a tool between x = 2 and 8, with the given heights at these ends.
   static Tool Make(double low, double high) { return {{{2, 2, low}, {8, 2, high}, {8, 8, high}, {2, 8, low}}}; }
 
   Triangles MakeFloor() const {
@@ -20,7 +20,7 @@ struct Tool {
     floor.AddQuad(0, 1, 2, 3, 1);
     return floor.Invert();
   }
-  // Both in one shell.
+  // Returns the floor and the walls in one shell.
   Triangles MakeCup(double height) const {
     Triangles cup = MakeWalls(height);
     cup.AddQuad(3, 2, 1, 0, 5);

@@ -8,7 +8,7 @@
 
 namespace support {
 
-// What the library traces from now to the end of the scope.
+// Collects what the library traces until the end of the scope.
 class Traces {
  public:
   Traces() { ZEOKVXOutput::Redirect(&_text); }
@@ -17,7 +17,7 @@ class Traces {
   ~Traces() { ZEOKVXOutput::Redirect(nullptr); }
 
   const char* GetText() const { return _text.CStr(); }
-  // What came since the last time.
+  // Returns the text since the last call.
   std::string Take() { return std::exchange(_text, {}).CStr(); }
 
  private:

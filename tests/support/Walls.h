@@ -7,7 +7,7 @@
 
 namespace support {
 
-// Walls that stand along a line in the plan, from one height to another, with one face for each.
+// Makes vertical walls along a line in the plan, from one height to another, with one face for each part of the line.
 inline Triangles MakeWalls(const std::vector<std::array<double, 2>>& line, double low, double high) {
   Triangles walls;
   for (const auto& [x, y] : line) {

@@ -14,7 +14,7 @@ using namespace support;
 namespace {
 
 Triangles MakeHollowBox() {
-  return MakeBox({0, 0, 0}, {10, 10, 10}).Append(MakeBox({2, 2, 2}, {8, 8, 8}));  // The inner skin faces the wrong way.
+  return MakeBox({0, 0, 0}, {10, 10, 10}).Append(MakeBox({2, 2, 2}, {8, 8, 8}));  // the inner skin faces the wrong way
 }
 
 struct Case {
@@ -73,7 +73,7 @@ TEST(ObjFile, ComesBackAsWritten) {
 }
 
 TEST(ObjFile, CutsPolygonsAndJoinsRepeatedPoints) {
-  // A U whose bars are counted from the end, and a square on one of its points written once more.
+  // A U whose corners are counted from the end, and a square that repeats one of its points.
   std::istringstream file(
       "o part\nv 0 0 0\nv 3 0 0\nv 3 3 0\nv 2 3 0\nv 2 1 0\nv 1 1 0\nv 1 3 0\nv 0 3 0\n"
       "g a\nf -8/1/1 -7//2 -6 -5 \\\n -4 -3 -2 -1\ng b\nv 3 0 -0\nv 4 0 0\nv 4 1 0\nv 3 1 0\nf 9 10 11 12\n");
