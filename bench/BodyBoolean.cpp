@@ -1,4 +1,4 @@
-// What the Boolean of bodies costs beside the polyhedral one in it, and what splits cost beside that.
+// Compares the Boolean operator on bodies with the polyhedral Boolean that it contains, and splits with the operator.
 
 #include <cmath>
 #include <memory>
@@ -16,10 +16,11 @@ using namespace support;
 
 namespace {
 
-// The whole operator, from bodies to a body with its journal. Column "ofKernel" is to stay below 2; "xCGAL", which
-// tells how many times as fast it is, above 5 at 100 000 triangles and above 12 at a million. For operands that were
-// never checked the operator also checks its whole result, which the polyhedral Boolean does not. Spheres have one face
-// each, tiled cubes one for two triangles, as mechanical parts nearly have.
+// The whole operator, from bodies to a body with its journal. Column "ofKernel" is its time divided by that of the
+// polyhedral Boolean, and has to stay below 2. Column "xCGAL" says how many times as fast as CGAL it is: above 5 for
+// 100 000 triangles, and above 12 for a million. If the operands were never checked, the operator also checks its whole
+// result, which the polyhedral Boolean doesn't do. Spheres have a single face, tiled cubes have one for every two
+// triangles, which is close to mechanical parts.
 void Unite(benchmark::State& state, Operands (*make)(int)) {
   const auto checked = static_cast<Checked>(state.range(0) != 0);
   const Operands operands = make(static_cast<int>(state.range(1)));
@@ -36,7 +37,8 @@ BENCHMARK_CAPTURE(Unite, TiledCubes, MakeCrossingTiledCubes)
     ->ArgNames({"checked", "faces"})
     ->Apply(TimeByMedian);
 
-// A plate minus so many cylinders, one after the other. The plates of all steps stay, as they do in a host's history.
+// A plate from which cylinders are removed one after the other. The plates of all steps are kept, as in a host's
+// history.
 void DrillPlate(benchmark::State& state) {
   const int holes = static_cast<int>(state.range(0));
   const double time = ReportMedian(state, [&] {
@@ -53,7 +55,7 @@ void DrillPlate(benchmark::State& state) {
 }
 BENCHMARK(DrillPlate)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
 
-// A wavy sheet of so many triangles, and a wall that leads through it from border to border.
+// Makes a wavy sheet with the given number of triangles, and a wall that passes through it from border to border.
 Operands MakeSheetAndWall(int nbTriangles) {
   Triangles sheet = MakeSquare(200, static_cast<int>(std::lround(std::sqrt(nbTriangles / 2.0))));
   for (ZEOMathPoint& point : sheet.points) {
@@ -63,8 +65,8 @@ Operands MakeSheetAndWall(int nbTriangles) {
           MakeSquare(400).Move(-200, -200, 0).Turn({0, 1, 0}, std::acos(0.0)).Turn({0, 0, 1}, 0.3).Move(90, 100, 0)};
 }
 
-// One side of the sheet, with its journal. Column "ofUnion" is the time against that of the union of two crossing
-// spheres with as many triangles each. It is to stay below 1 at 300 000.
+// Keeps one side of the sheet, with the journal. Column "ofUnion" is the time divided by that for the union of two
+// crossing spheres with as many triangles each. It has to stay below 1 for 300 000 triangles.
 void SplitSheet(benchmark::State& state) {
   const int nbTriangles = static_cast<int>(state.range(0));
   const Operands operands = MakeSheetAndWall(nbTriangles), spheres = MakeCrossingSpheres(nbTriangles);
@@ -87,9 +89,9 @@ void SplitSheet(benchmark::State& state) {
 }
 BENCHMARK(SplitSheet)->ArgName("triangles")->Arg(30'000)->Arg(300'000)->Apply(TimeByMedian);
 
-// The adapter on both operands, and the importer on the whole result. Column "ofKernel" is their time against that of
-// the polyhedral Boolean between them, which is to stay below 1. Faces of two triangles are the hardest case: there the
-// time goes into making cells, of which the conversions make more than twice as many as the Boolean.
+// The adapter on both operands, and the importer on the whole result. Column "ofKernel" is their time divided by that
+// of the polyhedral Boolean between them, and has to stay below 1. Faces of two triangles are the hardest case: there,
+// most time is spent on making cells, and the conversions make more than twice as many as the Boolean.
 void Convert(benchmark::State& state, Operands (*make)(int)) {
   const Operands operands = make(static_cast<int>(state.range(0)));
   double converting = 0, uniting = 0;  // in all runs

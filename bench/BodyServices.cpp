@@ -1,4 +1,4 @@
-// What it costs to look at a body: items a second must not fall with the size.
+// Services on bodies. The number of items per second must not decrease with the size.
 
 #include <benchmark/benchmark.h>
 
@@ -26,11 +26,11 @@ using namespace support;
 
 namespace {
 
-// As many faces of two triangles each.
+// Makes faces of two triangles each.
 Triangles MakeFaces(std::int64_t nbFaces) {
   return MakeTiledCube(100, static_cast<int>(std::lround(std::sqrt(nbFaces / 6.0))), 1);
 }
-// Six faces.
+// Makes six faces with many triangles.
 Triangles MakeTriangles(std::int64_t nbTriangles) {
   return MakeTiledCube(100, static_cast<int>(std::lround(std::sqrt(nbTriangles / 12.0))), 0);
 }
@@ -42,7 +42,7 @@ Turns<ZEOBody*> MakeBodies(const benchmark::State& state, const Factory& factory
   return {state, [&] { return MakeBody(factory, mesh, kind); }};
 }
 
-// The memory that a result holds, for each face or triangle.
+// Reports the memory that a result occupies, per face or triangle.
 template <class Run>
 void CountBytes(benchmark::State& state, Run run) {
   const std::size_t before = GetBytesInUse();
@@ -50,7 +50,7 @@ void CountBytes(benchmark::State& state, Run run) {
   state.counters["bytes_an_item"] = static_cast<double>(GetBytesInUse() - before) / static_cast<double>(state.range(0));
 }
 
-// With the release of the image.
+// Includes the release of the image.
 void Adapt(benchmark::State& state, Make make) {
   const Factory factory;
   Turns bodies = MakeBodies(state, factory, make);
@@ -59,7 +59,7 @@ void Adapt(benchmark::State& state, Make make) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-// With the closing of the factory.
+// Includes closing the factory.
 void Import(benchmark::State& state, Make make) {
   const Triangles mesh = make(state.range(0));
   Turns<ZEORef<ZEOPolyBody>> polyBodies(state, [&] { return MakePolyOperand(mesh, CheckedBefore); });
@@ -143,7 +143,7 @@ void Check(benchmark::State& state, Make make) {
     const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, body));
     if (checker->Run() != 0) state.SkipWithError("not valid");
     state.PauseTiming();
-    ZEOQDPolyTopoTools::SetBodyGeoLabel(*body, 0);  // Else the next run believes this one.
+    ZEOQDPolyTopoTools::SetBodyGeoLabel(*body, 0);  // otherwise, the next run would skip the check
     state.ResumeTiming();
   }
   state.SetItemsProcessed(state.iterations() * state.range(0));

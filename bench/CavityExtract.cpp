@@ -1,4 +1,4 @@
-// The room between a thousand parts that touch each other.
+// Extracts the cavities between a thousand parts that touch each other.
 
 #include <stdexcept>
 
@@ -17,10 +17,10 @@ using namespace support;
 
 namespace {
 
-constexpr int Size = 10;        // of each wall, in parts
-constexpr double Distance = 2;  // from wall to wall
+constexpr int Size = 10;        // number of parts along each side of a wall
+constexpr double Distance = 2;  // distance between walls
 
-// Walls of unit cubes of 54 faces each in a closed box.
+// Makes walls of unit cubes with 54 faces each, in a closed box.
 ZEOListPtrZEOBody MakeAssembly(const Factory& factory, int nbWalls) {
   const double length = Distance * nbWalls;
   const ZEOMathPoint low(0, 0, 0), high(Size, length, Size);
@@ -73,7 +73,7 @@ double TimeHealing(int nbWalls) {
   });
 }
 
-// Column "ofHealing" is the time against that of the kernel's overlay healing alone, which is to stay below 2.5.
+// Column "ofHealing" is the time divided by that of the kernel's healing with overlay alone, and has to stay below 2.5.
 void ExtractCavities(benchmark::State& state) {
   const int nbWalls = static_cast<int>(state.range(0));
   const double time = ReportMedian(state, [&] { return TimeExtraction(nbWalls); });

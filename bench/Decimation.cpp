@@ -1,8 +1,8 @@
-// Thinning out a body, with all checks, beside CGAL's edge collapse (Garland and Heckbert) down to the same number of
-// triangles.
+// Compares the decimation of a body, including all checks, with CGAL's edge collapse (Garland and Heckbert) down to the
+// same number of triangles.
 //
-// Column "xCGAL" tells how many times as fast ours is. Where little is left it is to be at least 1.5 on one thread and
-// 3 on 8; where much is left, as of the smaller ball, at least 1. CGAL keeps no distance.
+// Column "xCGAL" says how many times as fast as CGAL ours is. If few triangles are left, it has to be at least 1.5 on
+// one thread and 3 on 8; if many are left, as for the smaller ball, at least 1. CGAL doesn't limit the distance.
 
 #include <tbb/global_control.h>
 
@@ -46,7 +46,7 @@ BENCHMARK_CAPTURE(Decimate, Torus, [](int count) { return MakeTorus(10, 4, count
     ->ArgNames({"threads", "triangles"})
     ->Apply(TimeByMedian);
 
-// The cost for each triangle must not rise.
+// The time per triangle must not increase.
 void Scale(benchmark::State& state) {
   const ZEORef<ZEOPolyBody> body = MakePolyBody(MakeSphere(10, static_cast<int>(state.range(0))));
   ZEOPolyBodyDecimator decimator;

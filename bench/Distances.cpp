@@ -1,9 +1,9 @@
-// Distances between bodies of many triangles: trees cost time in proportion to the size, the distance itself next to
-// nothing, unless one body follows the other all over.
+// Distances between bodies with many triangles. The time to make trees is proportional to the size. Measuring the
+// distance itself takes almost no time, unless the two bodies are close to each other everywhere.
 //
-// Who asks once needs no whole trees: `AskOnce` is the operator on new bodies.
+// A single measurement doesn't need whole trees: `AskOnce` runs the operator on new bodies.
 //
-// Column "xCGAL" tells how many times as fast ours is, on one thread: it is to be at least 1.
+// Column "xCGAL" says how many times as fast as CGAL ours is, on one thread. It has to be at least 1.
 
 #include <tbb/global_control.h>
 
@@ -34,14 +34,14 @@ void BuildTree(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(MakeTree(*body));
 }
 
-// The medians of runs on trees that were made before, as CGAL's are.
+// Returns the median of runs on existing trees. CGAL's trees also exist before its time is measured.
 template <class Distance>
 double MeasureBalls(benchmark::State& state, const Triangles& first, const Triangles& second) {
   const tbb::global_control threads(tbb::global_control::max_allowed_parallelism, 1);
   const ZEORef<ZEOBVHTree> one = MakeTree(*MakePolyBody(first)), two = MakeTree(*MakePolyBody(second));
   Distance measure{ZEOTolerance(Error)};
   measure.SetOperands(one.Get(), two.Get());
-  benchmark::DoNotOptimize(measure.Run());  // The first run completes the trees.
+  benchmark::DoNotOptimize(measure.Run());  // the first run completes the trees
   return ReportMedian(state, [&] { return Measure([&] { benchmark::DoNotOptimize(measure.Run()); }); });
 }
 

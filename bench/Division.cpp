@@ -1,5 +1,5 @@
-// Volumes that many planes divide at once. Every time is that of the whole operator, with its journal and the source of
-// each piece.
+// Divides volumes by many planes at once. All times are those of the whole operator, including the journal and the
+// source of each piece.
 
 #include <cmath>
 #include <memory>
@@ -22,20 +22,20 @@ namespace {
 
 constexpr double Size = 100;
 
-// A square much larger than the plate or cube, across that axis and a little aslant.
+// Makes a square much larger than the plate or cube, almost perpendicular to the axis.
 Triangles MakePlane(int axis, double position) {
   Triangles plane = MakeSquare(4 * Size).Move(-2 * Size, -2 * Size, 0).Turn(ZEOMathVector(1, 2, 0), 0.001);
   if (axis != 2) plane.Turn(axis == 0 ? ZEOMathVector(0, 1, 0) : ZEOMathVector(1, 0, 0), std::numbers::pi / 2);
   return plane.Move(axis == 0 ? position : 0, axis == 1 ? position : 0, axis == 2 ? position : 0);
 }
-// Evenly spaced.
+// Makes evenly spaced planes.
 std::vector<Triangles> MakePlanes(int axis, int count) {
   std::vector<Triangles> planes;
   for (int i = 1; i <= count; ++i) planes.push_back(MakePlane(axis, Size * (i / (count + 1.0) - 0.5)));
   return planes;
 }
 
-// With so many squares along an edge, each of them a face.
+// Makes a plate with this number of squares along each edge. Each square is a face.
 Triangles MakePlate(int nbSquares) {
   Triangles plate = MakeTiledCube(Size, nbSquares, 1);
   for (ZEOMathPoint& point : plate.points) point = {point.GetX(), point.GetY(), point.GetZ() / 20};
@@ -53,7 +53,7 @@ ZEOBody* RunWithJournal(const std::function<ZEOQDPolyTopOperator*(ZEOTopData*)>&
   return result;
 }
 
-// Each plane cuts all volumes, or only the one of its number.
+// Each plane cuts all volumes, or with `ownPlanes` only the volume with its number.
 double TimeDivision(const Triangles& mesh, const std::vector<Triangles>& planes, int nbVolumes,
                     bool ownPlanes = false) {
   const Factory factory;
@@ -92,8 +92,8 @@ double TimeSplits(const Triangles& mesh, const std::vector<Triangles>& planes) {
   return time;
 }
 
-// A plate by 100 planes. Column "xCGAL" tells how many times as fast it is as CGAL's clip, and "xSplits" the same for
-// the splits of this library, both plane after plane. They are to be above 1.5 and above 10.
+// Cuts a plate by 100 planes. Column "xCGAL" says how many times as fast this is as CGAL's clip, and "xSplits" compares
+// it with the splits of this library, both plane by plane. They have to be above 1.5 and above 10.
 void CutPlate(benchmark::State& state) {
   const Triangles plate = MakePlate(static_cast<int>(state.range(0)));
   const std::vector<Triangles> planes = MakePlanes(0, 100);
@@ -103,7 +103,7 @@ void CutPlate(benchmark::State& state) {
 }
 BENCHMARK(CutPlate)->ArgName("squares")->Arg(20)->Apply(TimeByMedian);
 
-// A plate of so many faces by one plane. Column "xCGAL" tells how many times as fast it is as CGAL's clip.
+// Cuts a plate with many faces by one plane. Column "xCGAL" says how many times as fast this is as CGAL's clip.
 void SplitPlate(benchmark::State& state) {
   const Triangles plate = MakePlate(static_cast<int>(state.range(0)));
   const std::vector<Triangles> planes = MakePlanes(0, 1);
@@ -113,7 +113,7 @@ void SplitPlate(benchmark::State& state) {
 }
 BENCHMARK(SplitPlate)->ArgName("squares")->Arg(20)->Arg(60)->Arg(200)->Apply(TimeByMedian);
 
-// A cube by so many planes across each axis. The cost for each volume must not rise.
+// Cuts a cube by a number of planes perpendicular to each axis. The time per volume must not increase.
 void CutCube(benchmark::State& state) {
   const int nbPlanes = static_cast<int>(state.range(0)), nbVolumes = static_cast<int>(std::pow(nbPlanes + 1, 3));
   std::vector<Triangles> planes;
@@ -126,7 +126,7 @@ void CutCube(benchmark::State& state) {
 }
 BENCHMARK(CutCube)->ArgName("planes")->Arg(5)->Arg(12)->Arg(26)->Apply(TimeByMedian);
 
-// So many boxes in a row, each by a plane of its own that passes through all. The cost for each box must not rise.
+// Cuts boxes in a row, each by its own plane, which passes through all of them. The time per box must not increase.
 void CutBoxes(benchmark::State& state) {
   const int count = static_cast<int>(state.range(0));
   const double side = Size / count / 2;

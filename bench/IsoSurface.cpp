@@ -1,11 +1,11 @@
-// Bodies from density fields: the whole operator, with its journal, on tetrahedra in a block through which a wavy
-// surface runs.
+// Makes bodies from density fields: the whole operator, including its journal, on tetrahedra in a block through which a
+// wavy surface runs.
 //
-// Column "xVTK" tells how many times as fast it is as VTK, which clips the model and takes the skin, without a journal
-// or a check. Column "xUnion" tells how many times as long it takes as the union of two crossing spheres of a million
-// triangles on one thread. For a million tetrahedra it is to be at most 15, and the time for each tetrahedron must not
-// rise much with their number. The first row tells how much memory a process needs for a million and their model: less
-// than 1 GB.
+// Column "xVTK" says how many times as fast it is as VTK, which clips the model and extracts the skin, without a
+// journal or a check. Column "xUnion" is the time divided by that for the union of two crossing spheres of a million
+// triangles on one thread. For a million tetrahedra it has to be at most 15, and the time per tetrahedron must not
+// increase much with their number. The first row shows how much memory a process needs for a million tetrahedra and
+// their model: less than 1 GB.
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -49,7 +49,7 @@ ZEORef<ZEOKVXOrmModel> MakeModel(int nbTetrahedra) {
 }
 
 double TimeIsoSurface(ZEOKVXOrmModel& model, bool partitions) {
-  model.Transform(ZEOMathTransformation());  // It forgets what the last run found out.
+  model.Transform(ZEOMathTransformation());  // discards what the last run has cached
   const Factory factory;
   const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
   ZEOTopData topData(nullptr, journal.Get());
@@ -67,7 +67,7 @@ double TimeIsoSurface(ZEOKVXOrmModel& model, bool partitions) {
   return time;
 }
 
-// In a process of its own, and before this one has grown.
+// Runs in a separate process, before this one has grown.
 void TakePeakMemory(benchmark::State& state) {
   const pid_t child = fork();
   if (child == 0) {

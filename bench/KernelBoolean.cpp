@@ -1,10 +1,10 @@
-// The Boolean of polyhedral bodies, with cells and reports, beside CGAL's corefinement on the same meshes.
+// Compares the Boolean of polyhedral bodies, including cells and reports, with CGAL's corefinement on the same meshes.
 //
-// Column "xCGAL" tells how many times as fast ours is. For crossing spheres of 100 000 and a million triangles it is to
-// be at least 10 and 25 on 8 threads, 5 and 8 on one. Parts with needles and plates with many holes are harder: nothing
-// there is smooth, and most triangles are cut. Tiled cubes are the hardest: each face has two triangles, and it is
-// faces that cost; CGAL knows none. Quicker libraries of today take a tenth to a third of its time, but Debian 12 has
-// no package of them.
+// Column "xCGAL" says how many times as fast as CGAL ours is. For crossing spheres of 100 000 and a million triangles,
+// it has to be at least 10 and 25 on 8 threads, 5 and 8 on one. Parts with needles and plates with many holes are
+// harder: nothing is smooth there, and most triangles are cut. Tiled cubes are the hardest case: each face has only two
+// triangles, and the time depends on the number of faces, which don't exist in CGAL. Newer libraries take a tenth to a
+// third of CGAL's time, but Debian 12 has no package of them.
 
 #include <tbb/global_control.h>
 
@@ -43,7 +43,7 @@ BENCHMARK_CAPTURE(Unite, TurnedSpheres, MakeTurnedSpheres)
     ->ArgNames({"checked", "threads", "triangles"})
     ->Apply(TimeByMedian);
 
-// The cost for each segment must not rise.
+// The time per segment must not increase.
 void UniteCylinders(benchmark::State& state) {
   const Operands operands = MakeCrossingCylinders(static_cast<int>(state.range(0)));
   const double time = ReportMedian(state, [&] { return TimePolyUnion(operands, CheckedBefore); });
@@ -58,8 +58,8 @@ int CountTriangles(const ZEOPolyBody& body) {
   return count;
 }
 
-// A plate minus so many cylinders, one after the other. Each step reads the plate as it has become and makes a new body
-// with all its cells, so later steps have more to do: the cost for each triangle that goes in must not rise.
+// A plate from which cylinders are removed one after the other. Each step reads the current plate and makes a new body
+// with all its cells, so later steps have more to do. The time per input triangle must not increase.
 void DrillPlate(benchmark::State& state) {
   const int holes = static_cast<int>(state.range(0));
   double nbTriangles = 0;
@@ -75,14 +75,14 @@ void DrillPlate(benchmark::State& state) {
   });
   state.counters["ms_a_hole"] = 1e3 * time / holes;
   state.counters["ns_a_triangle"] = 1e9 * time / nbTriangles;
-  if (holes > 50) return;  // CGAL would take minutes.
+  if (holes > 50) return;  // CGAL would take minutes
   std::vector<Triangles> drills;
   for (int i = 0; i < holes; ++i) drills.push_back(MakeDrill(i));
   state.counters["xCGAL"] = GetCgalRemovalTime(MakePlate(), drills) / time;
 }
 BENCHMARK(DrillPlate)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
 
-// All of them in one run.
+// Removes all cylinders in one run.
 void DrillAtOnce(benchmark::State& state) {
   support::Triangles drills;
   for (int i = 0; i < state.range(0); ++i) drills.Append(MakeDrill(i));
@@ -93,7 +93,7 @@ void DrillAtOnce(benchmark::State& state) {
 }
 BENCHMARK(DrillAtOnce)->ArgName("holes")->Arg(50)->Arg(500)->Apply(TimeByMedian);
 
-// What a run costs whatever its size.
+// Shows the fixed time of a run, independent of its size.
 void UniteBoxes(benchmark::State& state) {
   const ZEORef<ZEOPolyBody> first = MakePolyBody(MakeCube(100));
   const ZEORef<ZEOPolyBody> second = MakePolyBody(MakeCube(100).Turn({1, 2, 3}, 0.5).Move(30, 20, 10));

@@ -1,6 +1,6 @@
-// What the kernel's data costs: time must grow with the size, no faster. Compare the column "per" between the rows.
-// Cells are linked by pointers, so the rows by faces also show where a body outgrows the caches of the processor; the
-// count of instructions (valgrind) tells the two apart.
+// The data structures of the kernel. Their time may only grow in proportion to the size, so compare the column "per"
+// between the rows. Cells are linked by pointers, so the rows by faces also show where a body exceeds the processor's
+// caches. The number of instructions (from valgrind) distinguishes the two.
 
 #include <benchmark/benchmark.h>
 
@@ -22,7 +22,7 @@ using namespace support;
 
 namespace {
 
-// Time for each element of the input.
+// Reports the time per element of the input.
 void SetTimePer(benchmark::State& state, std::size_t size) {
   state.counters["per"] = benchmark::Counter(
       static_cast<double>(size), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
@@ -41,7 +41,7 @@ void FillMesh(benchmark::State& state) {
   SetTimePer(state, sphere.corners.size());
 }
 
-// A view of every second triangle.
+// Makes a view of every second triangle.
 void ShowPartOfMesh(benchmark::State& state) {
   const Triangles sphere = MakeSphere(100, static_cast<int>(state.range(0)));
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(sphere);
@@ -51,7 +51,7 @@ void ShowPartOfMesh(benchmark::State& state) {
   SetTimePer(state, sphere.corners.size());
 }
 
-// The mesh in views of ten triangles, each copied, as for a body whose faces share one mesh.
+// Divides the mesh into views of ten triangles, and copies each, as for a body whose faces share one mesh.
 void CopyPartsOfMesh(benchmark::State& state) {
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(MakeSphere(100, static_cast<int>(state.range(0))));
   for (auto _ : state) {
@@ -67,7 +67,7 @@ void CopyPartsOfMesh(benchmark::State& state) {
   SetTimePer(state, mesh->GetNbTriangles());
 }
 
-// Six faces with many triangles each.
+// Makes six faces with many triangles each.
 void MakeBodyOfTriangles(benchmark::State& state) {
   const int divisions = static_cast<int>(std::sqrt(state.range(0) / 12.0));
   const Triangles cube = MakeTiledCube(100, divisions, 0);
@@ -84,7 +84,7 @@ Triangles MakeCubeOfFaces(std::int64_t nbFaces) {
 
 void MakeBodyOfFaces(benchmark::State& state) {
   const Triangles cube = MakeCubeOfFaces(state.range(0));
-  MakeBody(Factory(), cube);  // The process gets its memory before the clock starts.
+  MakeBody(Factory(), cube);  // lets the process allocate its memory before the time is measured
   for (auto _ : state) {
     const Factory factory;
     benchmark::DoNotOptimize(MakeBody(factory, cube));
@@ -92,14 +92,14 @@ void MakeBodyOfFaces(benchmark::State& state) {
   SetTimePer(state, cube.corners.size() / 2);
 }
 
-// The faces at every edge of the body.
+// Finds the faces at every edge of the body.
 void AskNeighbours(benchmark::State& state) {
   const Factory factory;
   const Triangles cube = MakeCubeOfFaces(state.range(0));
   Turns<std::pair<const ZEOBody*, ZEOListPtrZEOCell>> bodies(state, [&] {
     const ZEOBody* body = MakeBody(factory, cube);
     const ZEOListPtrZEOCell edges = body->GetCells(1);
-    body->IsHolding(*edges[1]);  // The first question makes the body's table.
+    body->IsHolding(*edges[1]);  // the first query makes the body's table
     return std::pair(body, edges);
   });
   ZEOListPtrZEOCell faces;

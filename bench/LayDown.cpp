@@ -1,4 +1,4 @@
-// What it costs to lay a wire on a mesh: items a second must not fall with the size.
+// Lays wires on a mesh. The number of items per second must not decrease with the size.
 
 #include <benchmark/benchmark.h>
 
@@ -31,8 +31,8 @@ void Lay(benchmark::State& state, const Factory& factory, ZEOBody* wire, ZEOBody
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-// A plate of so many triangles in 4 faces or in faces of two, and on it a wave with ten points for each triangle
-// across.
+// A plate with many triangles, in 4 faces or in faces of two triangles. The wire on it is a wave with ten points for
+// each triangle across the plate.
 void LayDown(benchmark::State& state, bool hasManyFaces) {
   const int divisions = static_cast<int>(std::lround(std::sqrt(state.range(0) / 2.0)));
   const Factory factory;
@@ -50,7 +50,7 @@ void LayDown(benchmark::State& state, bool hasManyFaces) {
   Lay(state, factory, wire, plate);
 }
 
-// A wire of so many edges along the border of a strip, which is a single edge of as many bars.
+// A wire of many edges along the border of a strip. The border is a single edge with as many bars.
 void AlongOneEdge(benchmark::State& state) {
   const Factory factory;
   Triangles strip;

@@ -1,5 +1,5 @@
-// The peak memory of a process that makes two crossing spheres of a million triangles each and unites them: it is to
-// stay below 500 MB. Each case has a process of its own, and none holds CGAL.
+// Measures the peak memory of a process that makes two crossing spheres of a million triangles each and unites them. It
+// has to stay below 500 MB. Each case has its own process, and none of them contains CGAL.
 
 #include <sys/resource.h>
 #include <sys/wait.h>

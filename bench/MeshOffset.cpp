@@ -1,8 +1,8 @@
-// The offset of a rough ball by a twentieth of its size, thinned out, beside OpenVDB with voxels of the same size and
-// about as large errors. These stand in the row, in voxels.
+// Compares the offset of a rough ball by a twentieth of its size, after decimation, with OpenVDB. The voxels have the
+// same size, and the errors are similar. These are shown in the row, in voxels.
 //
-// Column "xOpenVDB" tells how many times as fast ours is: it is to be at least 1. One level deeper is to take at most
-// 2.5 times as long.
+// Column "xOpenVDB" says how many times as fast as OpenVDB ours is. It has to be at least 1. The next depth may take at
+// most 2.5 times as long.
 
 #include <tbb/global_control.h>
 
@@ -34,7 +34,7 @@ Triangles MakeRoughBall(int nbTriangles) {
   return ball;
 }
 
-// How far the offset's corners and the middles of its triangles are off the distance at worst.
+// Returns the largest error of the distance, at the corners of the offset and the middles of its triangles.
 double GetLargestError(const Triangles& mesh, const Triangles& offset) {
   std::vector<ZEOMathBox> boxes;
   for (const auto& [a, b, c] : mesh.corners) {
@@ -65,7 +65,7 @@ double GetLargestError(const Triangles& mesh, const Triangles& offset) {
 }
 
 void OffsetBall(benchmark::State& state) {
-  constexpr double Tolerance = 0.2, Adaptivity = 0.2;  // In voxels.
+  constexpr double Tolerance = 0.2, Adaptivity = 0.2;  // in voxels
   const tbb::global_control threads(tbb::global_control::max_allowed_parallelism, state.range(0));
   const Triangles ball = MakeRoughBall(20'000);
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(ball);

@@ -1,4 +1,4 @@
-// What it costs to follow the cells of an operand: faces a second must not fall with the size.
+// Follows the cells of an operand. The number of faces per second must not decrease with the size.
 
 #include <benchmark/benchmark.h>
 
@@ -34,7 +34,7 @@ struct Shown {
   ZEOListPtrZEOCell cells, faces;
 };
 
-// Follows the operand, lets `tell` say what the algorithm made of it, and reports that.
+// Follows the operand. `tell` says what the algorithm has made of it, which then goes into the journal.
 template <class Tell>
 void Journalise(benchmark::State& state, const Shown& operand, const Shown& result, Tell tell) {
   ZEOUnicodeString traces;

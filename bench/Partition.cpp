@@ -11,34 +11,35 @@
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
 #include "support/Bodies.h"
 
-// Volumes from many skins: ten times the skins must cost at most 14 times the time.
+// Makes volumes from many skins. Ten times as many skins may take at most 14 times as long.
 
 namespace {
 
 using support::Triangles;
 
-// The meshes with the numbers from `first` to before `end`. By halves, since appending looks at all that is there.
+// Joins the meshes with the numbers from `first` up to but excluding `end`. Recursive by halves, because appending
+// reads the whole existing mesh.
 Triangles Gather(int first, int end, const std::function<Triangles(int)>& make) {
   const int middle = (first + end) / 2;
   return middle == first ? make(first) : Gather(first, middle, make).Append(Gather(middle, end, make));
 }
 
-// Spheres side by side.
+// Makes spheres side by side.
 Triangles MakeHeap(int count) {
   const int side = static_cast<int>(std::ceil(std::cbrt(count)));
   const Triangles sphere = support::MakeSphere(0.4, 8, 8);
   return Gather(0, count, [&](int k) { return Triangles(sphere).Move(k % side, k / side % side, k / (side * side)); });
 }
-// The same as voids of a sphere with as many triangles.
+// Makes the same spheres as voids of a sphere with as many triangles.
 Triangles MakeSponge(int count) {
   const double side = std::cbrt(count) + 1;
   return MakeHeap(count).Append(support::MakeSphere(side, 100 * count).Move(side / 2, side / 2, side / 2));
 }
-// Spheres in each other.
+// Makes nested spheres.
 Triangles MakeOnion(int count) {
   return Gather(1, count + 1, [](int k) { return support::MakeSphere(0.1 * k, 8, 8); });
 }
-// Boxes with common walls.
+// Makes boxes with common walls.
 Triangles MakeComb(int count) {
   const int side = static_cast<int>(std::round(std::cbrt(count)));
   const auto getPoint = [&](int i, int j, int k) { return (i * (side + 1) + j) * (side + 1) + k; };

@@ -1,6 +1,6 @@
-// Faces in a plane with outlines of many points, united into one face with its triangles and its journal, beside
-// GEOS's union of the outlines alone. Column "xGEOS" tells how many times as fast ours is. Then what two bodies
-// of several faces have in common, and what is left of one without the other, by themselves.
+// Unites faces in a plane, whose outlines have many points, into one face with its triangles and its journal. The union
+// of the outlines in GEOS is the comparison: column "xGEOS" says how many times as fast ours is. Two more benchmarks
+// run the intersection and the removal of bodies with several faces, without a comparison.
 
 #include <cmath>
 #include <memory>
@@ -29,7 +29,7 @@ std::vector<ZEOMathPoint2D> MakeWavyOutline(int nbPoints, double x) {
   return outline;
 }
 
-// Its middle is seen from all points. The faces are sectors.
+// All points have to be visible from the middle. The faces are sectors.
 ZEOBody* MakeFaces(const Factory& factory, const std::vector<ZEOMathPoint2D>& outline, double x, int nbFaces = 1) {
   Triangles face;
   const int middle = face.AddPoint({x, 0, 0}), nbPoints = static_cast<int>(outline.size());

@@ -1,5 +1,5 @@
-// Sections of a ball by planes side by side, each with its journal, beside CGAL's slicer. Both keep what tells them
-// where to look: here boxes of triangles, there a tree. Column "xCGAL" tells how many times as fast ours is.
+// Cuts a ball by parallel planes, each with its own journal. Column "xCGAL" says how many times as fast this is as
+// CGAL's slicer. Both reuse a search structure: ours has boxes of triangles, CGAL has a tree.
 
 #include <memory>
 #include <stdexcept>

@@ -1,5 +1,5 @@
-// The shadow of a ball with bumps, beside Clipper's union of the loops at which it turns away from the viewer; those
-// are found before its clock starts. Column "xClipper6" tells how many times as fast ours is.
+// Makes the shadow of a ball with bumps. Column "xClipper6" says how many times as fast this is as Clipper's union of
+// the contours, which are the loops where the ball turns away from the viewer. The time to find them isn't included.
 
 #include <cmath>
 #include <memory>
@@ -27,7 +27,7 @@ support::Triangles MakeBumpyBall(int nbTriangles) {
   return ball;
 }
 
-// Around the triangles that face the viewer.
+// Returns the loops around the triangles that face the viewer.
 Loops FindContours(const support::Triangles& mesh) {
   std::unordered_multimap<int, int> next;
   for (const auto& [a, b, c] : mesh.corners) {
@@ -67,7 +67,7 @@ double TimeShadow(const support::Factory& factory, ZEOBody* body) {
 }
 
 void Shadow(benchmark::State& state) {
-  ZEOUnicodeString traces;  // Between the results nobody could read either.
+  ZEOUnicodeString traces;  // keeps traces out of the table of results
   ZEOKVXOutput::Redirect(&traces);
   const support::Factory factory;
   const support::Triangles ball = MakeBumpyBall(static_cast<int>(state.range(0)));

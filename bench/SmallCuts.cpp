@@ -1,4 +1,4 @@
-// Small tools in large bodies: what a run costs when the tool meets a few of thousands of faces.
+// Applies small tools to large bodies: the tool only meets a few of thousands of faces.
 
 #include "common/Timing.h"
 #include "common/Yardstick.h"
@@ -8,11 +8,11 @@ using namespace support;
 
 namespace {
 
-constexpr int NbSquares = 100;  // along each edge of the cube, each of two triangles
+constexpr int NbSquares = 100;  // squares along each edge of the cube, with two triangles each
 
 Triangles MakeTool() { return MakeCube(3).Move(49.3, 49.4, 49.6); }
 
-// A box off one corner, through the operator and with its journal.
+// Cuts a box off one corner, with the whole operator and its journal.
 double TimeCornerCut(int squaresInFace, ZEODynBooleanType type) {
   const Factory factory;
   ZEOBody* cube = MakeOperand(factory, MakeTiledCube(100, NbSquares, squaresInFace), CheckedBefore);
@@ -20,8 +20,8 @@ double TimeCornerCut(int squaresInFace, ZEODynBooleanType type) {
   return Measure([&] { RunOperator(factory, type, cube, tool); });
 }
 
-// Column "of6Faces" is the time against that for a cube of as many triangles in 6 faces, which is to stay below 10.
-// "xCGAL" tells how many times as fast the removal is as CGAL's, which reads all of the cube.
+// Column "of6Faces" is the time divided by that for a cube with as many triangles in 6 faces, and has to stay below 10.
+// "xCGAL" says how many times as fast the removal is as CGAL's, which reads the whole cube.
 void CutCorner(benchmark::State& state) {
   const auto type = static_cast<ZEODynBooleanType>(state.range(0));
   const double time = ReportMedian(state, [&] { return TimeCornerCut(1, type); });

@@ -1,5 +1,5 @@
-// What it costs to tessellate an exact body, with the check of the result: triangles a second must not fall with their
-// number.
+// Tessellates exact bodies, including the check of the result. The number of triangles per second must not decrease
+// with their number.
 
 #include <benchmark/benchmark.h>
 
@@ -31,14 +31,14 @@ void Tessellate(benchmark::State& state, ZEOGeoFactory& factory, ZEOBody* body, 
   state.SetItemsProcessed(state.iterations() * nbTriangles);
 }
 
-// Of about so many triangles.
+// The argument is the approximate number of triangles.
 void Sphere(benchmark::State& state) {
   const Factory factory;
   ZEOBody* sphere = GetResultOf(ZEOPQDTopCreateSolidSphere(factory.Get(), nullptr, {0, 0, 0}, 1000));
   Tessellate(state, factory, sphere, 1e4 / state.range(0));
 }
 
-// Of about so many faces.
+// The argument is the approximate number of faces.
 void TiledCube(benchmark::State& state) {
   const Factory factory;
   const int divisions = static_cast<int>(std::lround(std::sqrt(state.range(0) / 6.0)));

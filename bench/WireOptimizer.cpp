@@ -1,4 +1,4 @@
-// What it costs to optimize long wires: points a second must not fall with their number.
+// Optimizes long wires. The number of points per second must not decrease with the length.
 
 #include <benchmark/benchmark.h>
 
@@ -20,12 +20,12 @@ namespace {
 struct Wire {
   ZEOMathPoint (*pointAt)(int rank, int count);
   double deviation = 0.0;
-  int nbBarsOfEdge = 0;  // 0: one edge.
+  int nbBarsOfEdge = 0;  // 0 for a single edge
   bool isLyingOn = false;
 };
 
 ZEOMathPoint Spiral(int rank, int) { return {10 * std::cos(0.01 * rank), 10 * std::sin(0.01 * rank), 0.001 * rank}; }
-// A few bars replace all of it, however many points it has.
+// A few bars can replace the whole arc, however many points it has.
 ZEOMathPoint NoisyArc(int rank, int count) {
   static std::minstd_rand random;
   return {0.1 * rank, 2.0 * rank * rank / count / count + std::uniform_real_distribution(-0.04, 0.04)(random), 0};

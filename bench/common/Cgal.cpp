@@ -153,7 +153,7 @@ double GetCgalLeastDistanceTime(const support::Triangles& first, const support::
       const auto isNearer = [&](Mesh::Vertex_index a, Mesh::Vertex_index b) {
         return GetSquareDistance(meshes[k].point(a), box) < GetSquareDistance(meshes[k].point(b), box);
       };
-      // Begun with the nearest corner, most others lie too far from the other mesh's box.
+      // Starting with the nearest corner excludes most others, because they are too far from the other mesh's box.
       const auto vertices = meshes[k].vertices();
       const auto nearest = std::min_element(vertices.begin(), vertices.end(), isNearer);
       least = std::min(least, trees[1 - k].squared_distance(meshes[k].point(*nearest)));

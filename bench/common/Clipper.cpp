@@ -10,7 +10,7 @@
 #include <stdexcept>
 
 double bench::GetClipperTime(const Loops& loops) {
-  constexpr double Fineness = 1e6;  // It works with whole numbers.
+  constexpr double Fineness = 1e6;  // Clipper uses integers
   ClipperLib::Paths paths;
   for (const std::vector<ZEOMathPoint2D>& loop : loops) {
     ClipperLib::Path& path = paths.emplace_back();

@@ -8,7 +8,7 @@
 
 namespace bench {
 
-// The seconds that something takes.
+// Returns how many seconds `run` takes.
 template <class Run>
 double Measure(Run&& run) {
   const auto start = std::chrono::steady_clock::now();
@@ -16,18 +16,19 @@ double Measure(Run&& run) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// The median of seven runs, or of as many as are begun within five seconds of their own time. Each run answers its
-// seconds. All that is compared is timed this way.
+// Returns the median of seven runs, or of as many as are started within five seconds of measured time. Each run returns
+// its own seconds. Everything that is compared is timed like this.
 double GetMedian(const std::function<double()>& run);
 
-// Makes the median the time of a benchmark that was set up with TimeByMedian, and gives it. A run that fails throws.
+// Reports the median as the time of a benchmark that was set up with TimeByMedian, and returns it. A run that fails has
+// to throw.
 double ReportMedian(benchmark::State& state, const std::function<double()>& run);
 void TimeByMedian(benchmark::internal::Benchmark* benchmark);
 
-// Freed memory stays with the process from now on. Otherwise only large rows would pay for fresh pages in every round.
+// Makes the process keep freed memory. Otherwise, only large rows would have to get new pages in every iteration.
 void KeepFreedMemory();
 
-// The bytes that the process has allocated and not freed.
+// Returns the number of bytes that are allocated and not freed.
 std::size_t GetBytesInUse();
 
 }  // namespace bench

@@ -6,15 +6,15 @@
 
 namespace bench {
 
-// A small body that is worked on again and again stays in the caches of the processor, which a large one cannot. So
-// the rows by faces come twice: with one body, and with as many bodies in turn as have 50 000 faces together. Only the
-// latter compare the sizes under equal conditions; the former also show what the caches are worth.
+// Sets up the rows by faces. A small body that is processed again and again stays in the processor's caches, which a
+// large one can't. So there are rows with one body, and rows with several bodies in turn that have 50 000 faces
+// together. Only the latter compare the sizes under equal conditions; the former also show the effect of the caches.
 inline void ByFacesAndBodies(benchmark::internal::Benchmark* rows) {
   rows->ArgNames({"faces", "bodies"})->Unit(benchmark::kMillisecond);
   rows->Args({500, 1})->Args({5'000, 1})->Args({500, 100})->Args({5'000, 10})->Args({50'000, 1});
 }
 
-// The inputs of such a row, as many as its second argument says.
+// The inputs of such a row. Their number is the second argument of the row.
 template <class Input>
 class Turns {
  public:

@@ -33,7 +33,7 @@ double bench::GetVtkTime(const ZEOKVXOrmModel& model, double density) {
   grid->SetPoints(points);
   grid->GetPointData()->SetScalars(densities);
   grid->Allocate(model.GetNbElements());
-  ZEORawCollint nodes;  // Their ids are their ranks.
+  ZEORawCollint nodes;  // their ids are their ranks
   for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
     model.GetElementNodes(rank, nodes);
     const vtkIdType corners[4] = {nodes[1] - 1, nodes[2] - 1, nodes[3] - 1, nodes[4] - 1};
