@@ -27,8 +27,9 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMModelEditor : public ZEOQDPolyGeoOperato
   virtual HRESULT GetNodePosition(int node, ZEOMathPoint& position) = 0;
   // Measures take the new position into account only after the run.
   virtual HRESULT SetNodePosition(int node, const ZEOMathPoint& position) = 0;
-  // Computes the densities of all nodes from those of the elements around them, if `weighted` by the size of the
-  // elements. Frozen elements count with density 1, or are ignored. Returns 1 if elements have no densities.
+  // Computes the densities of all nodes from those of the elements around them. With `weighted`, larger elements count
+  // more. Frozen elements count with density 1 or, with `ignoreFrozen`, not at all. Returns 1 if elements have no
+  // densities.
   virtual HRESULT ComputeNodesDensity(unsigned char ignoreFrozen, unsigned char weighted,
                                       unsigned char keepElementDensities) = 0;
   virtual HRESULT SetNodeDensity(int node, float density) = 0;

@@ -25,7 +25,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralPlanarProjection : public ZEOQDPolyTopOpera
   virtual void SetMergeToleranceValue(double tolerance) = 0;
   // The journal reports images as modifications of their sources, not as creations.
   virtual void EnableModificationJournalType() = 0;
-  // Gives the edges of the result curves on the screen (ZEOGeoPolyCurveOnPlane).
+  // The curves of the result also store their positions in the plane (ZEOGeoPolyCurveOnPlane).
   virtual void EnablePlanarModeling() = 0;
   // The cells of the result lie on the face of the screen, and refer to it.
   virtual void SetLyingOnMode(unsigned char on) = 0;

@@ -12,8 +12,8 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedBoxGeoOper : public ZEOAdvancedBounding
   void SetAdvancedModeDirection(const ZEOMathDirection& direction) override;
   ZEOMathAdvancedBox* GetResult() override;
 
-  // Static functions for boxes of the three kinds. They return E_FAIL, or null, for others.
-  // This one appends the volume of each part, and sets the total.
+  // These static functions work on boxes of the three kinds, and return E_FAIL, or null, for others. The first one
+  // appends the volume of each part, and sets the total.
   static HRESULT Compute_AdvancedBox_Volume(const ZEOMathAdvancedBox& box, ZEORawColldouble& volumes, double& total);
   // These make a solid for each part, or one body with all these solids. `volume` may be null.
   static HRESULT CreateCuboidsFromAdvancedBox(ZEOGeoFactory& factory, ZEOSoftwareConfiguration& configuration,

@@ -26,7 +26,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyChecker : public ZEOQDPolyGeoOperator {
   void SetPolyBody(ZEOPolyBody* polyBody, const ZEOMapOfPtrToPtr* map);
   void SetGeoPolyBody(ZEOGeoPolyBody* polyBody, const ZEOMapOfPtrToPtr* map);
 
-  // Ignores the faces that meet, which Autocheck finds.
+  // Faces that meet, which only Autocheck finds, don't make a body invalid here.
   unsigned char IsBodyValid() const;
   // Returns the image that was checked, or null if there is none.
   ZEOPolyBody* GetPolyBody() const;

@@ -20,7 +20,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyIntersectTopOper : public ZEOQDPolyTopOpera
   // is only recorded.
   void SetLyingOnOperand(unsigned char on, int operand);
   void SetExtrapolOnOperand(unsigned char on, int operand);
-  // Gives the edges of a result in an infinite plane curves on that plane (ZEOGeoPolyCurveOnPlane).
+  // The curves of a result in an infinite plane also store their positions in that plane (ZEOGeoPolyCurveOnPlane).
   void EnablePlanarModeling();
   // Accepts a result that fails the check.
   void AuthorizeNotReadyBody();

@@ -19,7 +19,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirectionalParallelTopOper : public ZEOQDPolyTo
   void SetRoundedMode(unsigned char on);
   // The new edges lie on the support, and refer to it.
   void SetLyingOnMode(unsigned char on);
-  // Gives the edges of a result in an infinite plane curves on that plane (ZEOGeoPolyCurveOnPlane).
+  // The curves of a result in an infinite plane also store their positions in that plane (ZEOGeoPolyCurveOnPlane).
   void EnablePlanarModeling();
 };
 

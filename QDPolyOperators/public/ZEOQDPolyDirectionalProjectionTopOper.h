@@ -23,7 +23,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirectionalProjectionTopOper : public ZEOQDPoly
   void SetExtrapolationMode(unsigned char on);
   // Projects only onto these faces of the target.
   void SetCoveredFaces(const ZEOListPtrZEOFace& faces);
-  // Gives the edges of a result in an infinite plane curves on that plane (ZEOGeoPolyCurveOnPlane).
+  // The curves of a result in an infinite plane also store their positions in that plane (ZEOGeoPolyCurveOnPlane).
   void EnablePlanarModeling();
   // Leaves out domains of the result if any part of them is farther than this from its source.
   void SetMaxDistanceValue(double distance);

@@ -9,6 +9,11 @@ class ZEOQDPolyDistanceBodyBodyGeoExt;
 
 // Measures the smallest or the largest distance between two bodies, or between some of their cells, and finds the
 // points where it is reached. A run returns 0 if it has a result.
+//
+//   const std::unique_ptr<ZEOQDPolyDistanceBodyBody> distance(
+//       ZEOCreateQDPolyDistanceBodyBodyOp(factory, configuration, body1, body2));
+//   distance->SetDistanceMode(ZEODistanceGeneral);
+//   if (distance->Run() == 0 && distance->GetDistance() < gap) …
 class ZEO_OPERATORS_API ZEOQDPolyDistanceBodyBody : public ZEOQDPolyGeoOperator {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyDistanceBodyBody, ZEOQDPolyGeoOperator, ZEOQDPolyDistanceBodyBodyGeoExt)
 

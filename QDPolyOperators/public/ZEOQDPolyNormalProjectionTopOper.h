@@ -14,7 +14,7 @@ class ZEO_OPERATORS_API ZEOQDPolyNormalProjectionTopOper : public ZEOQDPolyTopOp
   void SetLyingOnMode(unsigned char on);
   // Projects only onto these faces of the target.
   void SetCoveredFaces(const ZEOListPtrZEOFace& faces);
-  // Gives the edges of a result in an infinite plane curves on that plane (ZEOGeoPolyCurveOnPlane).
+  // The curves of a result in an infinite plane also store their positions in that plane (ZEOGeoPolyCurveOnPlane).
   void EnablePlanarModeling();
   // Points that are farther from the target than this have no image.
   void SetMaxDistanceValue(double distance);

@@ -42,8 +42,8 @@ class ZEO_OPERATORS_API ZEOQDPolyPartingLineTopOper : public ZEOQDPolyTopOperato
                                        ZEORawCollint* firstEdges = nullptr) const;
 };
 
-// Return null unless the body is polyhedral. `angle` has no effect.
-// In this function, the direction leads to the viewer.
+// All three functions return null unless the body is polyhedral. `angle` has no effect. In the first one, the direction
+// leads to the viewer.
 ZEO_OPERATORS_API ZEOQDPolyPartingLineTopOper* ZEOCreatePolyPartingLineTopOper(ZEOGeoFactory* factory,
                                                                                ZEOTopData* topData, ZEOBody* body,
                                                                                const ZEOMathDirection& direction,

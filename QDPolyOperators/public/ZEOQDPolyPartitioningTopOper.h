@@ -20,6 +20,14 @@ struct ZEOQDPolyPartitioningCellFiliation {
 
 // Divides the volumes of a body by surfaces, or its faces by surfaces or wires. The result holds the whole body. A part
 // of a surface that ends inside a volume stays there as a wall.
+//
+//   auto* oper = ZEOCreatePolyPartitioningTopOper(factory, topData, body, {plane});
+//   oper->EnableResultCellsFiliationInfoRequest();
+//   oper->RunAndGetResult(result, error);
+//   for (ZEOCell* volume : result->GetCells(3)) {
+//     oper->GetFiliationInfoFromResultCell(volume, source, bodies, sides);
+//     …
+//   }
 class ZEO_OPERATORS_API ZEOQDPolyPartitioningTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPartitioningTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPartitioningTopExt)
 

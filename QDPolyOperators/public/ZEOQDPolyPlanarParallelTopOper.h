@@ -20,7 +20,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarParallelTopOper : public ZEOQDPolyTopOper
   void SetRoundedMode(unsigned char on);
   // The new edges lie on the face of the planar body, and refer to it.
   void SetLyingOnMode(unsigned char on);
-  // Gives the edges of a result in a planar body curves on its plane (ZEOGeoPolyCurveOnPlane).
+  // The curves of a result in a planar body also store their positions in its plane (ZEOGeoPolyCurveOnPlane).
   void EnablePlanarModeling();
 };
 

@@ -37,10 +37,10 @@ class ZEO_OPERATORS_API ZEOQDPolySilhouetteTopOper : public ZEOQDPolyTopOperator
   void SetLyingOnMode(unsigned char mode);
   // The result consists of the borders of the shadow, as with output dimension 1.
   void EnableWireMode();
-  // Gives the edges of the result curves on the screen (ZEOGeoPolyCurveOnPlane).
+  // The curves of the result also store their positions on the screen (ZEOGeoPolyCurveOnPlane).
   void EnablePlanarModeling();
 
-  // Returns 1 for every wire.
+  // Sets `type` to 1 for every wire.
   void GetOutputDomainType(ZEOWire* wire, int& type) const;
 };
 
