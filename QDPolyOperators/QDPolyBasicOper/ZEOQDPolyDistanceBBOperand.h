@@ -24,7 +24,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
   ZEOQDPolyDistanceBBOperand& operator=(const ZEOQDPolyDistanceBBOperand&) = delete;
   ~ZEOQDPolyDistanceBBOperand();
 
-  // Also removes the cells.
+  // Also clears the list of cells.
   void SetOperandBody(ZEOBody* body);
   ZEOBody* GetOperandBody() const { return _Body; }
   // Duplicates and null entries are ignored. Without cells, the body is measured.

@@ -54,8 +54,9 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   ZEOEdge* CreateEdgeOfPiece(const ZEOEdge& edge, ZEOVertex* const vertices[2], const ZEOCrvParam params[2],
                              int* nbRemoved = nullptr) const;
 
-  // Gives the edges of a polyhedral body curves on a plane. Returns 1 if all have one already. Returns E_FAIL if an
-  // edge is farther away than `maxDistance` or has no polyhedral curve, or if the surface isn't a plane.
+  // Makes the curves of a polyhedral body also store their positions in a plane (ZEOGeoPolyCurveOnPlane). Returns 1 if
+  // all do so already. Returns E_FAIL if an edge is farther away than `maxDistance` or has no polyhedral curve, or if
+  // the surface isn't a plane.
   HRESULT UpdateBodyEdgesOnReferencePlane(ZEOBody& body, const ZEOSurface& reference,
                                           const double* maxDistance = nullptr) const;
 

@@ -28,8 +28,8 @@ class ZEO_OPERATORS_API ZEOQDPolyTessBodyDriver {
   void WriteImage(ZEOIKVXObject* source, ZEOIKVXObject* image);
   // Removes images that aren't in the result.
   void KeepImagesIn(const ZEOBody& result);
-  // Adds the images to the common map. Refined images have other points than the next tessellation creates for the same
-  // cells. So that one creates its own.
+  // Adds the images to the common map. With `areRefined`, the next tessellation doesn't reuse them, since it would
+  // create other points for the same cells.
   void Finalize(bool areRefined = false);
   void CleanLocalMap() { _LocalMap.RemoveAll(); }
 

@@ -41,7 +41,7 @@ struct ZEOQDPolyDraftStripOptions {
   bool coneEnvelope = false;
   bool smoothBisectorMode = false;
   bool innerLoopsRemoval = true;
-  bool keepFiliation = false;       // records from where offset vertices come
+  bool keepFiliation = false;       // whether the sources of offset vertices are recorded
   bool offsetOnly = false;          // builds no faces
   bool keepFinalAutoCheck = false;  // checks the faces
   bool mayHaveGaps = false;         // the strip is interrupted where the wire runs in its direction

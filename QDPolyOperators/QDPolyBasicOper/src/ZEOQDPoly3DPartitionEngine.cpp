@@ -380,7 +380,7 @@ void ZEOQDPoly3DPartitionEngine::TakeOverLumps(ZEOBody& body, const ZEOListPtrZE
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Where the skins lie
+// Nesting of the skins
 
 int ZEOQDPoly3DPartitionEngine::IsMatterInsideCB(const SkinCells& set, const std::vector<int>& orientations) {
   return RetrieveBoundedPartOrientation(MakeClosedSet(set, orientations)) == 1;

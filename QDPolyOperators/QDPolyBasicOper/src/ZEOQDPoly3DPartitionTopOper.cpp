@@ -18,7 +18,7 @@
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolyVariables.h"
 
-// Fills closed shells that are only nested or side by side without help. The engine does everything else.
+// Fills closed shells directly if they are only nested or lie side by side. The engine does everything else.
 class ZEOQDPoly3DPartitionTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPoly3DPartitionTopExt, "Poly3DPartition")
 

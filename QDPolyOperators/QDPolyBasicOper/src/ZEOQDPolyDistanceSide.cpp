@@ -56,7 +56,7 @@ void ZEOQDPolyDistanceSide::ExpectContainment() {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Onto the geometry
+// Moving the point onto the geometry
 
 HRESULT ZEOQDPolyDistanceSide::MoveOntoGeometry(ZEOIPolyPoint* polyPoint) {
   if (!cell) return E_FAIL;

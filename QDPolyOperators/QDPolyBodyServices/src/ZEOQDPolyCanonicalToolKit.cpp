@@ -310,7 +310,7 @@ std::unique_ptr<ZEOPolyMathTorusSurface> ZEOQDPolyCanonicalToolKit::CreatePolyMa
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Supports that polyhedral geometry carries
+// Supports stored with polyhedral geometry
 
 ZEOPolyMathCurveSupport* ZEOQDPolyCanonicalToolKit::RetrieveMathSupportAssociatedToPolyEdge(ZEOPolyEdge& edge) const {
   for (ZEOQDPolyEdgeCurveIterator it(&edge); !it.End(); ++it) {

@@ -185,7 +185,7 @@ void ZEOQDPolyCellsPackManager::GrowPack(const ZEOQDTopoToSplitInPacks& topology
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Questions
+// Queries
 
 HRESULT ZEOQDPolyCellsPackManager::GetCellsInPacks(ZEOListPtrZEOCell& cells, ZEORawCollint& orientations,
                                                    ZEORawCollint* sizes) const {

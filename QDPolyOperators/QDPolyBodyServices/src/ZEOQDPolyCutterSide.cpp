@@ -108,7 +108,7 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What lies nearest
+// The nearest element
 
 void ZEOQDPolyCutterSide::Elements::Set(std::vector<Element> elements) {
   _Elements = std::move(elements);

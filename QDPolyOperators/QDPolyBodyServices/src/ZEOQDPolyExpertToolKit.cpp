@@ -94,7 +94,7 @@ HRESULT ZEOQDPolyExpertToolKit::IsMeshEnclosingPoint(const ZEOIPolyMesh& mesh, c
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Where an object is
+// Positions of objects
 
 HRESULT ZEOQDPolyExpertToolKit::EvaluateDomainLocationVsPlane(const ZEODomain& domain, const ZEOMathPoint& origin,
                                                               const ZEOMathDirection& normal, short& side) const {

@@ -298,7 +298,7 @@ std::vector<Contact> ZEOQDPolyFreeCellsContactAnalyzer::Operand::FindContacts(Co
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What callers see
+// The public functions
 
 ZEOQDPolyFreeCellsContactAnalyzer::ZEOQDPolyFreeCellsContactAnalyzer(ZEOTopology& first, ZEOTopology& second,
                                                                      ZEOSoftwareConfiguration* configuration)

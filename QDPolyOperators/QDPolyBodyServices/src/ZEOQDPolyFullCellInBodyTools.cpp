@@ -116,7 +116,7 @@ bool ZEOQDPolyFullCellInBodyTools::IsUsedBySources(const ZEOCell& cell) const {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Removing what lies in them
+// Removing their contents
 
 HRESULT ZEOQDPolyFullCellInBodyTools::CleanUselessFullCells(int maxDimension) {
   const FullCells found = FindFullCells();

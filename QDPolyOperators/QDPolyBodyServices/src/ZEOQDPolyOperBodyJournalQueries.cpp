@@ -263,7 +263,7 @@ void ZEOQDPolyOperBodyJournal::IdentifyResultDomainsByContributionLevel(ZEOListP
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the caller wants
+// Cells that the caller wants to keep or remove
 
 unsigned char ZEOQDPolyOperBodyJournal::HasKeepRemoveCellsSpecification(ZEOListPtrZEOCell* keep,
                                                                         ZEOListPtrZEOCell* remove) const {

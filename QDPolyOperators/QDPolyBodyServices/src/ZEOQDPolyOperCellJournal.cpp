@@ -129,7 +129,7 @@ unsigned char ZEOQDPolyOperCellJournal::HasResultCellWithSameDim(unsigned int ke
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Questions
+// Queries
 
 ZEOPolyCell* ZEOQDPolyOperCellJournal::GetClonedPolyCell(int& orientation,
                                                          unsigned char excludeSeveralDistinctSources) const {

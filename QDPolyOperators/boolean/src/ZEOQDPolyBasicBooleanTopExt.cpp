@@ -269,7 +269,7 @@ void ZEOQDPolyBasicBooleanTopExt::LayDownOnOperand(ZEOBody& result, int operand)
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Cuts that don't lead through
+// Cuts that end inside an operand
 
 HRESULT ZEOQDPolyBasicBooleanTopExt::FindEndsInside(ZEOBody& cut, int operand, std::vector<EndOfCut>& ends) {
   const ZEORef journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
@@ -313,7 +313,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::FailWhereCutsEnd(const char* failure, const
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the framework asks
+// Functions that the framework calls
 
 ZEOListPtrZEOBody ZEOQDPolyBasicBooleanTopExt::GetExactTargets(ZEOBody* const (&operands)[2],
                                                                const unsigned char (&lyingOnOperand)[2]) {

@@ -166,7 +166,7 @@ Poly::OriginLabel ZEOQDPolyBodyPrivateAdapter::GetOriginLabel() const {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Answers
+// Queries
 
 void ZEOQDPolyBodyPrivateAdapter::Cells::Add(const Pair& pair) {
   std::vector<Pair>& ofDimension = pairs[pair.source->GetDimension()];

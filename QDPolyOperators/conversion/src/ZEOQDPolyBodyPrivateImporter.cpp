@@ -361,7 +361,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Capture(const char* name, HRESULT status) 
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Answers on domains
+// Queries about domains
 
 int ZEOQDPolyBodyPrivateImporter::GetDomainAttribute(int dimension) const {
   ZEORef<ZEOPolyBodyAttributes> attributes;
@@ -391,7 +391,7 @@ int ZEOQDPolyBodyPrivateImporter::GetNbImportedVolumes(unsigned char* asExpected
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Answers on what went wrong
+// Queries about errors
 
 namespace {
 

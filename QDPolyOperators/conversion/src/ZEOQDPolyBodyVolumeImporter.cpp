@@ -203,7 +203,7 @@ void ZEOQDPolyBodyVolumeImporter::DumpShells(const ZEOListPtrZEODomain& shells, 
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What is there already
+// Reuse of shells, volumes and lumps
 
 // Replaces shells by equal ones of other bodies. With `takesVolume`, returns the volume that consists of all of them,
 // or null.

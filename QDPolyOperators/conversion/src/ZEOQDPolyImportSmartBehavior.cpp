@@ -25,7 +25,7 @@ void ZEOQDPolyImportSmartBehavior::SetDomainDimSpecification(const unsigned char
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the journals know
+// Data from the journals
 
 void ZEOQDPolyImportSmartBehavior::Initialize() {
   ZEORawCollPV untouched, touched, ofGeometries, ofOriginals;
@@ -166,7 +166,7 @@ HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyEdgesToOriginalCells(const ZE
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the importer asks
+// Functions that the importer calls
 
 ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveUntouchedCellToReuse(ZEOPolyCell& polyCell) const {
   if (polyCell.GetDimension() == 3) return nullptr;

@@ -95,7 +95,7 @@ HRESULT ZEOQDPolyFacingWires::Find(const ZEOBody& referenceBody, const ZEOBody& 
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What faces what
+// Which points face each other
 
 HRESULT ZEOQDPolyFacingWires::SetInputCoupling(const ZEOQDPolyCouple& couple) {
   const auto& [reference, target] = couple;

@@ -224,7 +224,7 @@ ZEOFace* Builder::MakeFace(std::size_t step, const std::array<Borders, 2>& borde
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Where it comes from
+// Sources of the new cells
 
 // Returns the edges of the wire along this step. If the place on the wire stays the same, returns the cells around it:
 // the vertex at an end of an open wire, otherwise the edges beside it. An edge is left out if the place also stays the

@@ -219,7 +219,7 @@ ZEOBody* Ext::RebuildWithGaps(ZEOQDPolyWorkingObjects& made) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What callers ask after a run
+// Queries after a run
 
 bool Ext::IsTouched(int side) const {
   return std::ranges::any_of(_Builders, [=](const auto& builder) { return builder.IsTouched(side); });

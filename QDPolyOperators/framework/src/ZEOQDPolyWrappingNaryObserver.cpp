@@ -53,7 +53,7 @@ void ZEOQDPolyWrappingNaryObserver::Clear() {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the algorithm tells
+// Events of the algorithm
 
 void ZEOQDPolyWrappingNaryObserver::EndCell(ZEOPolyCell* cell, ZEOPolyBodyOperandCellIterator* sources) {
   if (!cell) return;

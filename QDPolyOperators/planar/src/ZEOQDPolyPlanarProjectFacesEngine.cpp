@@ -216,7 +216,7 @@ ZEOQDPolyPlanarProjectFacesEngine::OperandEdge& ZEOQDPolyPlanarProjectFacesEngin
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What covers what
+// Which faces cover each region
 
 bool ZEOQDPolyPlanarProjectFacesEngine::IsBorder(int edge) const {
   if (_Operation == Operation::Union) return ZEOQDPolyPlanarProjectLoopsEngine::IsBorder(edge);

@@ -172,7 +172,7 @@ HRESULT ZEOQDPolyPlanarProjectWiresEngine::RunOverlay(ZEOPolyPolygon2D& polygon,
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Behind the run
+// After the run
 
 ZEOQDPolyPlanarRegions ZEOQDPolyPlanarProjectWiresEngine::GetRegions() const {
   ZEOQDPolyPlanarRegions regions;

@@ -224,7 +224,7 @@ ZEOMathPoint ZEOQDPolyLayDownEdge::GetPoint(const ZEOCrvParam& param) const {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What became of an edge
+// The result for an edge
 
 ZEOListPtrZEOCell ZEOQDPolyLayDownEdge::GetResults() const {
   ZEOListPtrZEOCell results;

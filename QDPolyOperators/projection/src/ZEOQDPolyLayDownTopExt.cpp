@@ -77,7 +77,7 @@ void ZEOQDPolyLayDownTopExt::ManageVersioning() {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The body to work on
+// The working body
 
 // Returns null on failure. If all cells of a polyhedral body belong to the support, its copy already lies on it. It
 // isn't enough that the vertices do, because a wire may run anywhere between them.

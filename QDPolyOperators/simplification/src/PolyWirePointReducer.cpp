@@ -286,7 +286,7 @@ std::vector<int> PolyWirePointReducer::FindFarthestPoints(const ZEOMathLine& lin
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Whether points can go
+// Which points can be removed
 
 // Returns whether one bar can replace the points from `id1` to `id2`.
 bool PolyWirePointReducer::AreAllPointsUnderTol(int id1, int id2) const {

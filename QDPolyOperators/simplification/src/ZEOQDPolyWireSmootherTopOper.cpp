@@ -371,7 +371,7 @@ bool ZEOQDPolyWireSmootherTopExt::SmoothLess(const std::vector<int>& crossing) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What became of the edges
+// Images of the edges
 
 void ZEOQDPolyWireSmootherTopExt::ReportEdges() {
   if (!GetWorkingJournal()) return;

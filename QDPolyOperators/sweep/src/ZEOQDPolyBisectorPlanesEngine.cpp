@@ -161,7 +161,7 @@ std::vector<ZEOMathVector> ZEOQDPolyVertexBisectorEngine::FindTangents(const ZEO
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// For callers
+// The public functions
 
 HRESULT ZEOComputeBisectorPlaneFromQDPolyWire(ZEOSoftwareConfiguration* configuration, ZEOBody* wire, ZEOVertex* vertex,
                                               const ZEOMathDirection& direction, ZEOMathPlane& plane,

@@ -105,7 +105,7 @@ void Ext::DumpOutputExt(ZEOKVXOutput& out) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the environment wants to see
+// Debug output that environment variables request
 
 // Writes the bisector plane at each vertex with a profile of its own. If PolySweepDraft_ComputeBisectorPlanes is
 // greater than 1, the planes are also kept as bodies.

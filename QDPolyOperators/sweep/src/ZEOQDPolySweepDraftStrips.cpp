@@ -178,7 +178,7 @@ void Ext::DeleteFromJournal(const ZEOBody& wires) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What goes from wire to wire
+// Data that is passed from wire to wire
 
 ZEOVertex* Ext::GetOrigin(ZEOVertex* vertex) const {
   const auto found = _Origins.find(vertex);
@@ -277,7 +277,7 @@ HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Strips between wires that are there already
+// Strips between existing wires
 
 bool Ext::LeadsToTheRight(const Way& way) {
   const auto known = std::ranges::find_if(way.profiles, [](const auto& profiles) { return !profiles.empty(); });

@@ -120,7 +120,7 @@ double ZEOQDPolyDraftOffsetWireEngine::FindBend(const ZEOMathPoint& from, const 
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The ways in which bars move
+// How bars move
 
 // On a bar that rises or falls, the common tangent of the cones touches them beside the bar's normal.
 void ZEOQDPolyDraftOffsetWireEngine::SetBarAngles(const std::vector<ZEOPolyBar2D*>& bars) const {
@@ -190,7 +190,7 @@ std::optional<ZEOMathVector> ZEOQDPolyDraftOffsetWireEngine::MoveTangent(const Z
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Ends that are to go elsewhere
+// Ends that are moved elsewhere
 
 // The last end is changed as the start of the reversed chain.
 HRESULT ZEOQDPolyDraftOffsetWireEngine::ChangeExtremities(Chain& chain) const {

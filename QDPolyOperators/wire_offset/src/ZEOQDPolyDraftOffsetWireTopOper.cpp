@@ -238,7 +238,7 @@ void ZEOQDPolyDraftOffsetWireTopExt::CarryCouplings(const ZEOQDPolyWireOptimizer
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the environment wants to see
+// Debug output that environment variables request
 
 // Shows the draft at each vertex that has a value of its own, and the paths of the ends that are moved elsewhere. The
 // bodies are kept if the variable is above 1.

@@ -285,7 +285,7 @@ ZEORef<ZEOQDPolyPointOnWire> ZEOQDPolyOffsetWireEngine::FindPointOnWire(const So
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What is too small
+// Removing small pieces
 
 void ZEOQDPolyOffsetWireEngine::RemoveInnerLoops() {
   std::vector<double> lengths;

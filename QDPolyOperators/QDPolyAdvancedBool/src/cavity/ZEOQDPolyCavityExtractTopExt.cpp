@@ -319,7 +319,7 @@ void ZEOQDPolyCavityExtractTopExt::CollectUnusedLids(bool failed) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Answers about the last run
+// Queries about the last run
 
 const ZEOQDPolyCavityVolumeFollowUp* ZEOQDPolyCavityExtractTopExt::GetFollowUp(const ZEOVolume* volume) const {
   int number = 0;

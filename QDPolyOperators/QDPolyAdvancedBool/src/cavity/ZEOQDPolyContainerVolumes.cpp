@@ -58,7 +58,7 @@ ZEOListPtrZEOCell Containers::GetAllImages() const {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Who gets what
+// Assignment of volumes to containers
 
 namespace {
 

@@ -212,7 +212,7 @@ ZEOBody* Engine::TakeFlow(const Overlay& overlay, const ZEOListPtrZEOBody& opera
   return flow;
 }
 
-// Adds the images of defects in the room to the known defects: the flow hasn't introduced them.
+// Adds the images of defects in `room` to the known defects: the flow hasn't introduced them.
 void Engine::FollowDefects(const ZEOKVXCellTracker& tracker, ZEOBody& room, ZEOBody& body) {
   ZEOListPtrZEOCell images;
   for (ZEOCell* cell : room.GetCells()) {
@@ -224,8 +224,8 @@ void Engine::FollowDefects(const ZEOKVXCellTracker& tracker, ZEOBody& room, ZEOB
   }
 }
 
-// Returns the matter of the partition outside all container volumes to keep. It isn't in the room, but belongs to no
-// flow, either.
+// Returns the matter of the partition outside all container volumes to keep. The body that is searched doesn't contain
+// it, but nothing flows through it, either.
 ZEOBody* Engine::GetOtherMatter() {
   if (!_Containers.AreWanted() || _ContainersWithoutCavities) return nullptr;
   ZEOListPtrZEOCell volumes;
@@ -288,7 +288,7 @@ void Engine::FollowOutputs(const Overlay& overlay) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The volumes in which it flows
+// The volumes of the flow
 
 ZEOBody* Engine::BuildFlowBody(const Overlay& overlay, const ZEOBody& room, const ZEOBody* otherMatter) {
   const ZEOSetOfPtr inBox = GetSetOfVolumes(_WorkingFlowBox), inRoom = GetSetOfVolumes(&room);

@@ -40,7 +40,7 @@ int Ext::RunOperator() {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What divides what
+// Cells and their dividing bodies
 
 int Ext::GetDimensionOfCells() const {
   ZEOListPtrZEOCell cells = options.cellsToDivide;
@@ -177,7 +177,7 @@ HRESULT Ext::BuildResult(ZEOPolyBody& polyResult, bool dividesFaces) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Where volumes come from
+// Filiation of volumes
 
 ZEOQDPolyPartitioningCellFiliation& Ext::AddFiliation(ZEOCell& resultCell) {
   ZEOQDPolyPartitioningCellFiliation& filiation = _Filiations.emplace_back();

@@ -116,7 +116,7 @@ void Ext::DumpExt(ZEOKVXOutput& out) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What a run made, and its check
+// Outputs of a run, and their check
 
 void Ext::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyWrappingOperTopExt::DumpOutputExt(out);

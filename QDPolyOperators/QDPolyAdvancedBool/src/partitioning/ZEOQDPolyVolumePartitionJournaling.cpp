@@ -79,7 +79,7 @@ int Journaling::ZEOQDPolyVolumeFaceFiliation::GetOtherVolume(int volume) const {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Where the volumes come from
+// Sources of the volumes
 
 namespace {
 
@@ -153,7 +153,7 @@ int Journaling::FindSourceOfNeighbour(const ZEOQDPolyVolumeFaceFiliation& face, 
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// On which side of the partitioning bodies they lie
+// Sides of the partitioning bodies
 
 namespace {
 
@@ -190,7 +190,7 @@ void Journaling::ComputePartitioningInformation() {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Answers
+// Queries
 
 HRESULT Journaling::GetImageVolumesIndexesFromSourceVolume(ZEOVolume& source, ZEORawCollint& indexes) const {
   indexes.RemoveAll();

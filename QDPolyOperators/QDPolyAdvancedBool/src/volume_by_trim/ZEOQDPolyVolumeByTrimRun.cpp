@@ -192,7 +192,7 @@ void Ext::KeepConnectedLumps(ZEOBody& body) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Where faces come from
+// Sources of faces
 
 // Returns the category of a face, or `notFound`, also for edges of the bodies.
 int Ext::LocateInMap(const ZEOCell& cell, int notFound) const {
@@ -301,7 +301,7 @@ bool Ext::ClassifyFace(ZEOCell& face, int orientation, Classes& classes) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the caller wants to know
+// The requested lists
 
 // Faces of the stopper count as faces of the body to join.
 void Ext::FillResultFaces(int category) {

@@ -103,7 +103,7 @@ Ext::NearFaces Ext::FindFacesNear(const ZEOBody& source) const {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Both by each other
+// Trimming both shells by each other
 
 // Returns null without an error if the shells enclose nothing.
 ZEOBody* Ext::TrimShells(ZEOBody& source) {
@@ -149,7 +149,7 @@ bool Ext::CheckTrimTooShort(ZEOBody& trimmed, const ZEOKVXJournalList& journal, 
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// One after the other, where that gives nothing
+// Trimming one after the other, if that fails
 
 HRESULT Ext::TrimWithFallback(ZEOBody& source, ZEOBody*& trimmed) {
   ZEOQDPolyWorkingObjects working;
@@ -237,7 +237,7 @@ HRESULT Ext::FailWhereShellEnds(const ZEOBody& source) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What can become a volume
+// Check of the closed shells
 
 // Keeps the shells that can become volumes. Fails if the extension bounds an open one.
 HRESULT Ext::CheckClosedShells(ZEOBody& shell) {

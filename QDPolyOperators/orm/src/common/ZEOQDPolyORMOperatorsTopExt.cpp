@@ -95,7 +95,7 @@ HRESULT ZEOQDPolyORMOptions::TakeInputs(const ZEOQDPolyTopLoader& loader, ZEOLis
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Life and options
+// Construction and options
 
 ZEOQDPolyORMOperatorsTopExt::ZEOQDPolyORMOperatorsTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData,
                                                          ZEOKVXOrmModel& model)

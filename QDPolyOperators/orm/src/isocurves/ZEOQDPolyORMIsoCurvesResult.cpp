@@ -512,7 +512,7 @@ HRESULT ZEOQDPolyORMIsoCurvesTopExt::CollectWires(const ZEOBody& result) {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Questions
+// Queries
 
 HRESULT ZEOQDPolyORMIsoCurvesTopExt::GetFacesOfArea(int area, ZEOListPtrZEOFace& faces,
                                                     ZEORawCollint& groupStarts) const {

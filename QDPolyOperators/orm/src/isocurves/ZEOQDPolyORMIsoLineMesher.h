@@ -46,7 +46,7 @@ class ZEOQDPolyORMIsoLineMesher {
   HRESULT TriangulateByIsoValues(const ZEOQDPolyORMElement& element);
   HRESULT GetBoundaryVertices(const ZEOQDPolyORMElement& element, Polygon& border) const;
   bool IsInArea(const Point& point, int area) const;
-  // Returns the area of a triangle whose density is equal to an iso-value everywhere.
+  // Returns the number of the area to which a triangle belongs whose density is equal to an iso-value everywhere.
   int GetAreaOfPlateau(const ZEOQDPolyORMElement& element, int rank);
   void AddPolygon(Polygon&& polygon, int area, const ZEOQDPolyORMElement& element);
   int GetOrCreateMeshVertex(const ZEOQDPolyORMVertex* vertex);

@@ -68,7 +68,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::Clear() {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Questions
+// Queries
 
 HRESULT ZEOQDPolyORMIsoSurfaceTopExt::GetVolumeFiliation(const ZEOVolume* volume, int& type,
                                                          ZEOListPtrZEOCell& origins) const {

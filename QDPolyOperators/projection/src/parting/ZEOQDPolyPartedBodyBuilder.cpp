@@ -176,7 +176,7 @@ HRESULT ZEOQDPolyPartedBodyBuilder::AddPieces(ZEOFace& copy, ZEOLoop& loop, cons
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Domains: each the same when nothing in it changed
+// Domains, which are reused if nothing in them has changed
 
 ZEODomain& ZEOQDPolyPartedBodyBuilder::RebuildDomain(ZEODomain& domain) {
   if (auto* shell = ZEOKVXCast<ZEOShell>(&domain)) return RebuildShell(*shell);

@@ -335,7 +335,7 @@ ZEOBody* ZEOQDPolyPartingLineTopExt::BuildWireBody(const ZEOQDPolyPartedFaces& p
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Where the cells of the wires come from
+// Sources of the cells of the wires
 
 void ZEOQDPolyPartingLineTopExt::ReportSuperloopEdges(ZEOKVXJournalList& journal,
                                                       const ZEOQDPolyPartedFaces& parted) const {

@@ -51,7 +51,7 @@ ZEOBody* ZEOQDPolySilhouetteTopExt::Process_ProjOperator_CreateWireDomainsBody(
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Edges on the screen and what they come from
+// Edges on the screen, and their sources
 
 void ZEOQDPolySilhouetteTopExt::Store_ProjectEdgeInfo_on_Wire(const ZEOQDPolyPlanarProjectionTopOper& projector,
                                                               const ZEODomain& wire) {
