@@ -131,15 +131,15 @@ class ZEO_KERNEL_API ZEOMathStream {
   // Returns to the first field of the operator's block that is open.
   HRESULT RereadStreamHeader();
 
-  // A block for an operator. `position` and `word` are only kept to be passed to the function that closes the block.
-  // That also closes blocks that are still open inside. When reading, `word` receives the version that was written,
+  // A block for an operator. `position` and `word` are only kept to be passed to the function that closes the block,
+  // which also closes blocks that are still open inside. When reading, `word` receives the version that was written,
   // which isn't compared with `version`.
   HRESULT OpenWriteStreamHeader(int& position, short& word, short version, const char* name);
   HRESULT CloseWriteStreamHeader(int position, short word);
   HRESULT OpenReadStreamHeader(int& position, short& word, short version, const char* name);
   HRESULT CloseReadStreamHeader(int position, short word);
 
-  // The same kind of block for a factory, which isn't changed.
+  // The same for the block of a factory, which isn't changed.
   HRESULT OpenFactoryForWrite(ZEOGeoFactory* factory, int& key, short& word, unsigned char flag = 1);
   HRESULT CloseFactoryForWrite(int key, short word, unsigned char flag = 1);
   HRESULT OpenFactoryForRead(ZEOGeoFactory*& factory, int& key, short& word, unsigned char flag = 1);

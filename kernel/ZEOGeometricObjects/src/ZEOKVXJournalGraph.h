@@ -51,7 +51,7 @@ class ZEOKVXJournalGraph {
   struct Compacted {
     ZEOKVXJournal* last = nullptr;  // null if there are none
     ZEOSetOfPtr made;               // everything that they made
-    // Those of the made objects from which others came: intermediate objects once they are removed.
+    // Objects that the items made and from which others came. Once they are removed, they are intermediate.
     std::vector<const ZEOGeometry*> parents;
     // Objects that the items didn't make, but from which others came.
     ZEOSetOfPtr sources;

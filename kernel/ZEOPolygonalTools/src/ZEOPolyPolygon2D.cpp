@@ -85,7 +85,7 @@ HRESULT ZEOPolyPolygon2D::AddFace(ZEOPolyLoop2D* outerLoop, ZEOPolyFace2D*& face
   return S_OK;
 }
 
-// ---- Changes that observers hear ----
+// ---- Changes reported to observers ----
 
 HRESULT ZEOPolyPolygon2D::RegisterObserver(ZEOPolyPolygonObserver2D* observer) {
   if (!observer) return E_FAIL;
