@@ -13,59 +13,61 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// The faces of a body that lie near some place, for runs that need no others: a tool that touches a few faces of
-// thousands costs little. The others are missing in the run, and a solid that comes out of it shares them. Of large
-// faces an excerpt is enough.
+// The faces of a body near some place, for runs that need no others, so that a tool that touches a few of thousands of
+// faces takes little time. The other faces are missing in the run, and are shared by a solid that results from it. For
+// large faces, an excerpt is enough.
 class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
  public:
-  // Null for a body that is no plain solid: whose volumes hold anything but shells around their matter. No face is near
-  // yet.
+  // Returns null unless the body is a plain solid: each lump has a single volume, which only contains the shells that
+  // bound it. At first, no face is near.
   static std::unique_ptr<ZEOQDPolyBodyPart> New(ZEOBody& body);
-  // For runs that give nothing back of the body: it may also hold free shells, and nothing else.
+  // For runs whose result contains nothing of the body. The body may then also consist of free shells.
   static std::unique_ptr<ZEOQDPolyBodyPart> NewToRead(ZEOBody& body);
   ZEOMathBox GetBox();  // of all faces
-  // The boxes of their faces do.
+  // Returns whether boxes of faces of different solids are closer to each other than the tolerance.
   bool MaySolidsTouch(double tolerance);
-  // A new place takes that of the former one.
+  // Selects the faces near this place. Each of these functions replaces the former selection.
   void SetPlace(const ZEOMathBox& place);
-  // Where a plane meets the boxes of faces, which are taken whole.
+  // Selects whole faces whose boxes are closer to the plane than `margin`.
   void SetPlace(const ZEOMathPlane& plane, double margin);
-  // Along the bars of wires, and around lone points, the same.
+  // Selects whole faces whose boxes are close to the bars of wires, or to single points.
   void SetPlace(const ZEOBody& wires, double margin);
-  // Makes all faces of the near shells near if some of these may touch: only the whole shows what they enclose.
+  // Also selects all other faces of the near shells if some of these shells may touch: only complete shells show what
+  // they enclose.
   void CompleteShells();
-  // Of the near faces of both those stay near that have one of the other part beside them.
+  // Of the near faces of both parts, keeps only those that are close to one of the other part.
   static void KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart& other, double margin);
-  // The run found that the face meets nothing.
+  // Called if the run found that the face meets nothing.
   void LeaveOut(const ZEOCell& face) { _Numbers[face] = 0; }
 
-  // What becomes in the result of shells that the other operand doesn't touch: 1: they stay, -1: they are turned round,
-  // 0: they go.
+  // What happens in the result to shells that the other operand doesn't touch: 1: they are kept, -1: they are reversed,
+  // 0: they are removed.
   struct Turn {
     short outside = 0, inside = 0;  // of the matter of the other operand
   };
-  // That one is null when it is no solid, else it must live as long as the run.
+  // `other` is null if the other operand isn't a solid. Otherwise it must exist until the end of the run.
   void SetTurn(const Turn& turn, const ZEOQDPolyBodyPart* other) {
     _Turn = turn;
     _Other = other;
   }
-  // No when it isn't clear where the shell lies.
+  // Returns false if it isn't clear on which side of the other operand the shell lies.
   bool FindTurn(const ZEOShell& shell, short& turn) const;
   bool IsBySurface() const { return !_Other; }
-  // For bodies of which no face is near: finds the solids that stay. No when one neither stays nor goes as a whole.
+  // For bodies without near faces: finds the solids that are kept. Returns false if a solid is neither kept as it is
+  // nor removed as a whole.
   bool FindStayingSolids();
   const ZEOListPtrZEODomain& GetStayingSolids() const { return _StayingSolids; }
-  // The run gets the body as it is.
+  // Sets whether the run gets the complete body.
   void SetWhole(bool isWhole) { _IsWhole = isWhole; }
   bool IsWhole() const { return _IsWhole; }
 
   struct Shell {
-    ZEODomain* lump;  // These are null for a free shell.
+    ZEODomain* lump;  // null for a free shell, like `volume`
     ZEOVolume* volume;
     ZEOShell* shell;
     short location;
     int nbFacesBefore;        // in the shells before it
-    std::vector<int> near{};  // ranks of the faces near the place, rising
+    std::vector<int> near{};  // ranks of the near faces, in ascending order
   };
   ZEOBody& GetBody() const { return _Body; }
   const std::vector<Shell>& GetShells() const { return _Shells; }
@@ -76,17 +78,17 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   bool HasExcerpts() const { return !_Excerpts.empty(); }
 
   const std::vector<int>& GetNearFaces(const ZEODomain& shell) const { return _Shells[_Numbers.Get(shell) - 1].near; }
-  // All of them, as their shells use them.
+  // Returns all near faces, with their orientations in their shells.
   ZEOQDPolyOrientedCells CollectNearFaces() const;
-  // Those of near faces, in the order of the body. Where several are around it, an edge comes again.
+  // Returns the edges of near faces, in the order of the body. An edge with several near faces is repeated.
   ZEOListPtrZEOCell GetNearEdges() const;
-  // Some face of the volume is near.
+  // Returns whether some face of the volume is near.
   bool IsNear(const ZEOVolume& volume) const { return _Numbers.Get(volume) != 0; }
-  // Of a near face among all faces of the body, from 1.
+  // Returns the position of a near face among all faces of the body, from 1, or 0 for other faces.
   int GetPlace(const ZEOCell& face) const { return _Numbers.Get(face); }
   const ZEOMathBox& GetBoxAt(int place) const { return _Boxes[place - 1]; }
   ZEOMathBox GetBox(const Shell& shell) const;
-  // Null when all of the face is needed.
+  // Returns null if the whole face is needed.
   const ZEOQDPolyFaceExcerpt* GetExcerpt(const ZEOCell& face) const {
     const auto found = _Excerpts.find(&face);
     return found == _Excerpts.end() ? nullptr : found->second.get();
@@ -104,7 +106,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   ZEOBody& _Body;
   std::vector<Shell> _Shells;
   ZEOObjectNumbers _Numbers;       // of shells and near faces; 1 for each volume that is near
-  std::vector<ZEOMathBox> _Boxes;  // of all faces, made when they are needed
+  std::vector<ZEOMathBox> _Boxes;  // of all faces, computed when needed
   std::unordered_map<const ZEOCell*, std::unique_ptr<const ZEOQDPolyFaceExcerpt>> _Excerpts;  // of near faces
   int _NbFaces = 0, _NbNearFaces = 0;
   bool _IsWhole = false;
@@ -112,8 +114,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   const ZEOQDPolyBodyPart* _Other = nullptr;
   ZEOListPtrZEODomain _StayingSolids;
   ZEOMathBox _Box;  // of all faces
-  // A few shells are told by a look at all boxes, many by a tree of them.
+  // For the first few shells, all boxes are tested; then a tree of them is built.
   mutable int _NbQuestions = 0;
   mutable ZEOBoxTree _Tree;
-  mutable std::vector<int> _PlaceInTree;  // of a face, from 0
+  mutable std::vector<int> _PlaceInTree;  // by position in the tree: the face, from 0
 };

@@ -9,7 +9,7 @@ class ZEOQDPolyBodyPrivateImporter;
 class ZEOQDPolyImportSmartBehavior;
 class ZEOQDPolyOperBodyJournal;
 
-// Base of the implementation objects that leave their whole job to one algorithm on polyhedral bodies.
+// Base of the implementation objects that leave their whole work to a single algorithm on polyhedral bodies.
 //
 //   int ZEOQDPolyCombineTopExt::RunOperator() {
 //     Clear();
@@ -32,8 +32,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
  public:
   const ZEOQDPolyWrappingNaryObserver& GetObserver() const { return _Observer; }
 
-  // Cells that the journal names whatever the bodies are; without, it names volumes never, and edges and vertices where
-  // shells are open or wires lie.
+  // These set which cells the journal reports, whatever the bodies are. By default, it reports no volumes, and edges
+  // and vertices only where shells are open or wires lie.
   void EnableVolumeJournalMode() { _VolumeJournalMode = 1; }
   void SetCellsJournalExpected(unsigned char volumes, unsigned char edges, unsigned char vertices);
   // Accepts a result that fails the check.
@@ -44,8 +44,9 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   void ManageVersioning() override;
   unsigned char IsOperatorCellTrackerCompliant() override { return 1; }
 
-  // How the import makes the result: the orientation of wires against their polyhedral edges; whether closed shells
-  // become volumes whatever the polyhedral result says; the operands whose volumes it may use again.
+  // These decide how the import makes the result: the orientation of wires relative to their polyhedral edges; whether
+  // closed shells become volumes even if the polyhedral result doesn't say so; and the operands whose volumes may be
+  // reused.
   virtual short GetSpecWireOriVsPolyEdge() { return 1; }
   virtual unsigned char GetVolumicMode() { return 0; }
   virtual void GetSmartInputVolumicBodies(ZEOListPtrZEOBody& bodies);
@@ -54,24 +55,24 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   ZEOQDPolyWrappingOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData);
   ~ZEOQDPolyWrappingOperTopExt() override;
 
-  // The short way: the algorithm doesn't get the faces, and the parts of large faces, that two bodies have far from
-  // each other. It only sees parts of the bodies, see ZEOPolyBody::SetPart, and the result takes over what is missing.
-  // Wherever that doesn't tell the whole result the run fails, and is done anew with all faces. The second body may
-  // also be a sheet or an infinite plane.
+  // The short way: the algorithm doesn't get the faces of two bodies, or the parts of large faces, that are far from
+  // the other body. It only gets parts of the bodies, see ZEOPolyBody::SetPart, and the result takes over what is
+  // missing. If that isn't enough to determine the whole result, the run fails, and is repeated with all faces. The
+  // second body may also be a sheet or an infinite plane.
   struct PartOperand {
     ZEOBody& body;
-    ZEOQDPolyBodyPart::Turn untouched{};  // what becomes of solids that the other body doesn't touch
-    bool isOnlyRead = false;              // The result holds nothing of it.
-    bool isCutSheet = false;              // The result takes over whole faces of it, and nothing of the second body.
+    ZEOQDPolyBodyPart::Turn untouched{};  // what happens to solids that the other body doesn't touch
+    bool isOnlyRead = false;              // the result contains nothing of this body
+    bool isCutSheet = false;  // the result takes over whole faces of this body, and nothing of the second one
   };
-  // No when nothing would be gained.
+  // Returns false if nothing would be gained.
   bool TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance);
   bool IsOnShortWay() const { return !_Parts.empty(); }
-  // Then the bodies may also be so far from each other that there is nothing to run. FollowUntouchedBody takes the
-  // place of what makes them ready.
+  // Returns whether the bodies are so far from each other on the short way that there is nothing to run. Then call
+  // `FollowUntouchedBody` instead of preparing the operands.
   bool AreApart() const;
-  // A step that begins with Clear and answers 0 when it is done: the short way, and where that doesn't do, the long
-  // one.
+  // Runs a step on the short way and, if that fails, again with all faces. The step must begin with `Clear`, and return
+  // 0 on success.
   template <class Step>
   int RunShortWayFirst(const PartOperand& first, const PartOperand& second, double tolerance, Step&& step) {
     if (TakeShortWay(first, second, tolerance)) {
@@ -82,23 +83,23 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
     return step();
   }
 
-  // Whether an operand's cells without image are reported deleted, and its images as modifications.
+  // Flags of an operand: whether cells without an image are reported as deleted, and images as modifications.
   static constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
 
-  // Of a sheet that only cuts the other body, and that the journal doesn't tell deleted, the algorithm gets what lies
-  // near that. To be called before the sheet is made ready.
+  // For a sheet that only cuts `other`, and whose cells aren't reported as deleted: the algorithm only gets the faces
+  // near `other`. Call this before the sheet is prepared.
   void SetCutter(ZEOBody& cutter, const ZEOBody& other, double tolerance);
 
-  // Make an operand ready for the algorithm. They answer its number, or 0 with null outputs. The flags are those of
-  // ZEOQDPolyOperBodyJournal; with deletion reporting the first selected cells are expected to go, the second ones to
-  // stay. The observer owns the journal, and the journal the polyhedral body.
+  // These prepare an operand for the algorithm. They return its number, or 0 and null outputs on failure. For the
+  // flags, see ZEOQDPolyOperBodyJournal. With deletion reporting, the first selected cells are expected to be removed,
+  // and the second ones to be kept. The observer owns the journal, and the journal owns the polyhedral body.
   //
-  // Full cells: those with matter on all sides. The map leads from polyhedral cells to cells.
+  // `fullCells` receives the cells with matter on all sides. `cells` maps polyhedral cells to cells.
   unsigned int PreparePolyBodyOperand(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode,
                                       ZEOPolyBody*& polyBody, ZEOQDPolyOperBodyJournal*& journal,
                                       ZEOListPtrZEOCell* fullCells = nullptr, ZEOMapOfPtrToPtr* cells = nullptr);
   void FollowUntouchedBody(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode);
-  // For a body with exact geometry, which is tessellated. Its own cells are followed.
+  // For a body with exact geometry, which is tessellated. The journal is about the exact cells.
   unsigned int PreparePolyBodyOperandFromCxBody(ZEOBody& body, unsigned char deletionReporting,
                                                 unsigned char modificationMode, ZEOPolyBody*& polyBody,
                                                 ZEOQDPolyOperBodyJournal*& journal);
@@ -110,34 +111,34 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
                                                     unsigned char modificationMode, ZEOPolyBody*& polyBody,
                                                     ZEOQDPolyOperBodyJournal*& journal);
 
-  // Makes a body of the algorithm's result and tells the operands' journals its cells. Cells of the polyhedral result
-  // that come from no operand are created cells: those that are given, else those that the observer knows.
-  // A failure leaves no body. The anomalies tell why a result is not fit to become one.
+  // Make a body from the algorithm's result, and record its cells in the journals of the operands. Cells of the
+  // polyhedral result that come from no operand are created cells: those in `createdPolyCells`, or otherwise those that
+  // the observer has found. A failure leaves no body. `anomalies` receives the reasons if a result can't become a body.
   [[nodiscard]] HRESULT BuildResultBody(ZEOPolyBody& polyResult, const ZEORawCollPV& createdPolyCells, ZEOBody*& result,
                                         ZEOListPtrZEOQDPolyAnomaly* anomalies);
   [[nodiscard]] HRESULT BuildResultBody(ZEOPolyBody& polyResult, ZEOBody*& result,
                                         ZEOListPtrZEOQDPolyAnomaly* anomalies);
 
-  // Report the run in the journals that there are.
+  // Report the run in the existing journals.
   void ManageJournaling(ZEOBody& result);
   void FillOperJournal(ZEOBody& result, ZEOKVXJournalList& journal);
   void FillCellTrackerJournal(ZEOBody& result, ZEOKVXJournalList& journal);
 
-  // Runs an algorithm of the kernel that has its operands, from 5 to 90 percent of the progress.
+  // Runs an algorithm of the kernel that has its operands already, from 5 to 90 percent of the progress.
   template <class Algorithm>
   HRESULT RunAlgorithm(Algorithm& algorithm) {
-    if (IsOnShortWay()) return algorithm.Run();  // Progress never goes back, and the long way may follow.
+    if (IsOnShortWay()) return algorithm.Run();  // progress never goes back, and a run with all faces may follow
     ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
     algorithm.SetProgressCallback(progress.Get());
     const HRESULT code = algorithm.Run();
     EndChildProgressCallBack(progress);
     return HasBeenInterrupted() ? E_FAIL : code < 0 ? FailOnOperands() : code;
   }
-  // The error of an algorithm that failed. It names the cells at fault, if an operand has some.
+  // Sets the error of an algorithm that failed. It names the cells at fault, if an operand has some.
   HRESULT FailOnOperands();
-  // The error that names the cells of the operands with which something is wrong; null when there is nothing to say.
+  // Creates an error that names the invalid cells of the operands. Returns null if there are none.
   ZEOError* BuildErrorFromInvalidOpd(const ZEOString& messageId);
-  // The anomalies are those of an operand's polyhedral body, or of the result.
+  // `anomalies` are those of an operand's polyhedral body, or of the result.
   ZEOError* BuildErrorFromPolyBody(ZEOPolyBody& polyBody, const ZEOListPtrZEOQDPolyAnomaly& anomalies,
                                    const ZEOString& messageId, unsigned char isResult);
 
@@ -145,9 +146,9 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   unsigned char _EdgeInJournalExpected = 0;
   unsigned char _VtxInJournalExpected = 0;
   unsigned char _AuthorizeNotReadyBody = 0;
-  // How the triangles of free shells face against the oriented normals.
+  // Orientation of the triangles of free shells relative to the oriented normals.
   short _MeshOriVsSurfacicShell = -1;
-  // Gives the operands canonical supports.
+  // Whether the operands get canonical supports.
   short _CanonicityTransfer = 0;
   unsigned char _PolyVolumeMode = 0;
 
@@ -160,7 +161,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   std::unique_ptr<ZEOQDPolyOperBodyJournal> CreateOperandJournal(ZEOBody& body, ZEOPolyBody* polyBody,
                                                                  unsigned char deletionReporting,
                                                                  unsigned char modificationMode) const;
-  // Runs an adapter on the body, and answers it for its pairs of cells. Null when it gives no image.
+  // Runs an adapter on the body, and returns it for its pairs of cells. Returns null if it gives no image.
   std::unique_ptr<ZEOQDPolyBodyAdapter> RunAdapter(ZEOBody& body, ZEORef<ZEOPolyBody>& image) const;
   template <class CutOff>
   unsigned int PrepareInfiniteOperand(ZEOBody& body, unsigned char deletionReporting, unsigned char modificationMode,
@@ -175,15 +176,15 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   void ReportOperands(ZEOKVXJournalList& journal, unsigned char multiParents, unsigned char cellTracker) const;
   void ReportCellsWithoutParent(const ZEOBody& result, ZEOKVXJournalList& journal) const;
 
-  // Null when the whole body goes into the run.
+  // Returns null if the whole body is used in the run.
   std::shared_ptr<ZEOQDPolyBodyPart> FindPart(const ZEOBody& body) const;
 
-  unsigned int _AttributeKey;                              // of the marks that all operands share
+  unsigned int _AttributeKey;                              // for the marks that all operands share
   std::vector<std::shared_ptr<ZEOQDPolyBodyPart>> _Parts;  // of both operands, on the short way
-  std::unique_ptr<ZEOQDPolyBodyPart> _Cutter;              // null when all of it goes into the run
+  std::unique_ptr<ZEOQDPolyBodyPart> _Cutter;              // null if the whole cutter is used in the run
 };
 
-// The operands of a run, the first one first.
+// Iterates over the operands of a run, from the first one.
 //   for (ZEOQDPolyWrappingOperandJournalIterator it(wrapping); !it.IsEnd(); it.Next()) it.GetJournal()->…
 class ZEO_OPERATORS_API ZEOQDPolyWrappingOperandJournalIterator {
  public:
@@ -191,10 +192,10 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperandJournalIterator {
       : _Journals(wrapping.GetObserver().GetListOfOperandJournal()) {}
   void Begin() { _Operand = 1; }
   void Next() { ++_Operand; }
-  // Stands before the first.
+  // Moves before the first operand.
   void Reset() { _Operand = 0; }
   unsigned char IsEnd() const { return _Operand > _Journals.Size(); }
-  // Null outside.
+  // Returns null before the first operand and after the last one.
   ZEOQDPolyOperBodyJournal* GetJournal() const {
     return static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(_Operand));
   }

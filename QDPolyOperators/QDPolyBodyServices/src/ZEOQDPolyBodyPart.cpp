@@ -56,7 +56,7 @@ ZEOMathBox ZEOQDPolyBodyPart::GetBox() {
   return _Box;
 }
 
-// Returns whether boxes of different solids or shells come nearer to each other than the tolerance.
+// Returns whether boxes of different solids or shells are closer to each other than the tolerance.
 static bool MayTouch(const std::vector<ZEOMathBox>& boxes, const std::vector<const ZEODomain*>& owners,
                      double tolerance) {
   ZEOBoxTree tree;
@@ -72,7 +72,8 @@ static bool MayTouch(const std::vector<ZEOMathBox>& boxes, const std::vector<con
   return isAny;
 }
 
-// Their shells tell fast where solids stand side by side, their faces where one lies in the hollow of another one.
+// Tests the boxes of shells first, which is fast and enough for solids side by side. The boxes of faces decide if one
+// solid lies in the hollow of another.
 bool ZEOQDPolyBodyPart::MaySolidsTouch(double tolerance) {
   if (_Body.GetNbDomains() < 2) return false;
   MakeBoxes();
@@ -217,7 +218,7 @@ bool ZEOQDPolyBodyPart::FindStayingSolids() {
   return true;
 }
 
-// 0 when the matter is around the face, 1 when it isn't: the faces above it tell.
+// Returns 0 if the face lies inside the matter, and 1 if it doesn't. The faces above it decide.
 HRESULT ZEOQDPolyBodyPart::IsEnclosing(const ZEOFace& face) const {
   ZEOMathBox column;
   face.GetBoundingBox(column);
