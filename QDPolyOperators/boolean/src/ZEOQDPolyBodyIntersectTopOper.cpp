@@ -42,7 +42,7 @@ int ZEOQDPolyBodyIntersectTopExt::RunOperator() {
   return IntersectPolyBodies();
 }
 
-// Lines lie on faces near the other body.
+// Lines only lie on faces near the other body, so the other faces can be left out.
 HRESULT ZEOQDPolyBodyIntersectTopExt::IntersectPolyBodies() {
   if (_Parts.Size() > 0 || _HasPointsAlone) return Intersect();
   const double tolerance = std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());

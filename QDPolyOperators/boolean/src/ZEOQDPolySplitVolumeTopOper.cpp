@@ -35,10 +35,10 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
     ZEODynSplitType side = ZEOSplitBothSides;
     ZEODynSelectionMode selectionMode = ZEODynKeepMode;
     unsigned char followsSplitter = 0;
-    ZEOListPtrZEOCell cellsToDivide;  // without any: all
+    ZEOListPtrZEOCell cellsToDivide;  // if empty: all
   };
   Options options;
-  ZEOListPtrZEOCell recordedCells;  // Those to divide, to remove and to keep, while a record is read.
+  ZEOListPtrZEOCell recordedCells;  // the cells to divide, to remove and to keep, in this order, while a record is read
 
   unsigned char GetCutVolumeDiagnosis();
   const ZEOListPtrZEODomain& GetUntouchedDomains() const { return _UntouchedDomains; }
@@ -103,9 +103,9 @@ int ZEOQDPolySplitVolumeTopExt::Split() {
   int status = ZEOPolyBodySplitter::StaysOutside;  // as a splitter that misses the volume
   if (splitter && Cut(*volume, *splitter, polyResult, status) < 0) return E_FAIL;
   const bool isNothingLeft = !polyResult && status == ZEOPolyBodySplitter::Normal;
-  // A cut that ends inside the matter leaves it whole.
+  // A cut that ends inside the matter doesn't divide it, so it has no sides to choose from.
   const bool isInVain = status == ZEOPolyBodySplitter::DividesNothing && options.side != ZEOSplitBothSides;
-  if (IsOnShortWay() && (isNothingLeft || isInVain)) return E_FAIL;  // Only the whole tells.
+  if (IsOnShortWay() && (isNothingLeft || isInVain)) return E_FAIL;  // Only the whole bodies can tell.
   if (isInVain) return FailAsSplitterEndsInside();
   _IsCut = static_cast<bool>(polyResult);
   if (isNothingLeft && _VolumesWithSide.empty()) return S_OK;  // otherwise other solids may be left
@@ -152,7 +152,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
   return !IsOnShortWay() && SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
 }
 
-// 0 for other values than the two single sides.
+// Returns 0 unless one single side is chosen.
 short ZEOQDPolySplitVolumeTopExt::GetSide() const {
   return options.side == ZEOSplitPositiveSideOnly ? 1 : options.side == ZEOSplitNegativeSideOnly ? -1 : 0;
 }
@@ -176,7 +176,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::BuildResult(ZEOPolyBody* polyResult) {
   return S_OK;
 }
 
-// Walls inside the matter go, and what lies inside faces, unless the volume itself holds it there.
+// Removes walls inside the matter, and cells inside faces, unless the volume itself already has them.
 void ZEOQDPolySplitVolumeTopExt::CleanFullCells() {
   ZEOBody *result = GetResult(), *cleaned = nullptr;
   ZEOQDPolyFullCellInBodyTools tools(*result, GetSoftwareConfiguration());
@@ -196,7 +196,7 @@ void ZEOQDPolySplitVolumeTopExt::CleanFullCells() {
     if (!journal) continue;
     for (ZEOMapOfPtrToPtr::Iterator it(originals); !it.End(); ++it) {
       auto* original = static_cast<ZEOCell*>(it.GetData());
-      // Only the cell tracker knows where volumes come from.
+      // Only the cell tracker reports where volumes come from.
       if (original->GetDimension() == 3 && journal != GetCellTrackerWorkingJournal()) continue;
       journal->Report(ZEOKVXJournal::Modification, {original}, {static_cast<ZEOCell*>(it.GetKey())});
     }
@@ -207,8 +207,8 @@ void ZEOQDPolySplitVolumeTopExt::CleanFullCells() {
   SetResult(cleaned);
 }
 
-// Where a face inside the matter has gone, an edge may be left that ends in another face. It comes from what that one
-// comes from.
+// Where a face inside the matter has been removed, an edge may be left with one other face only. It is reported as
+// created from the sources of that face.
 void ZEOQDPolySplitVolumeTopExt::ReportNewFreeEdges(const ZEOBody& former, const ZEOBody& cleaned,
                                                     const ZEOMapOfPtrToPtr& originals,
                                                     ZEOKVXJournalList& journal) const {
@@ -245,14 +245,14 @@ HRESULT ZEOQDPolySplitVolumeTopExt::FailAsSplitterEndsInside() {
   return E_FAIL;
 }
 
-// A cut piece of a lump may have no cell of the volume's skin, when the splitter is closed and lies inside. Then its
-// lump is not untouched; and what is no copy of a whole lump must not go as one.
+// If the splitter is closed and lies inside a lump, the piece it cuts out has no cell of the volume's skin. Its lump
+// still isn't untouched, so it is taken off that list. Clones that don't copy a whole lump are taken off theirs.
 void ZEOQDPolySplitVolumeTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,
                                                           ZEOListPtrZEODomain* unchanged, ZEOListPtrZEODomain* clones) {
   ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(operand, untouched, unchanged, clones);
   if (operand != 0) return;
-  // Where the cut gives volumes a side, all others are untouched. Faces alone would mislead: the wall of an uncut
-  // volume has images if it lies on a cut one, and a volume without images may have gone to the other side with its
+  // If the cut gave volumes a side, all others are untouched. Their faces would mislead: the wall of an uncut volume
+  // has images if it lies on a cut one, and a volume without images may be on the other side together with its
   // neighbour.
   if (!_VolumesWithSide.empty()) {
     untouched.RemoveAll();
@@ -304,7 +304,7 @@ void ZEOQDPolySplitVolumeTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Short("SelectionMode", options.selectionMode);
   record.Boolean("SimplifMode", _SimplifMode, 2);
   DescribeOperandsPersistency(record, 3);
-  // Older records have cells to divide only.
+  // Older records only hold cells to divide.
   std::uint64_t nbLeft = recordedCells.Size();
   unsigned int nbToDivide = record.IsReading() ? recordedCells.Size() : options.cellsToDivide.Size(),
                nbToRemove = _FirstSelectedCells.Size(), nbToKeep = _SecondSelectedCells.Size();

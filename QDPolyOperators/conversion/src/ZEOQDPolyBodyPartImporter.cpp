@@ -30,7 +30,7 @@ HRESULT ZEOQDPolyBodyPartImporter::Run(ZEOBody& body) {
 // ---------------------------------------------------------------------------------------------------------------------
 // New faces
 
-// No when a volume has a face on both sides.
+// Returns false if a volume has a face on both sides.
 bool ZEOQDPolyBodyPartImporter::ReadNewFaces() {
   std::vector<std::int64_t> places(_PolyBody.GetFace(_PolyBody.GetNbFaces())->GetCellTag() + 1);  // by tag
   for (int i = 1; i <= _PolyBody.GetNbFaces(); ++i) {
@@ -109,7 +109,8 @@ bool ZEOQDPolyBodyPartImporter::FindEnds() {
   return true;
 }
 
-// Two faces of one volume at an edge hang together. No where something is open but for the ends.
+// Joins faces of one volume that share an edge. Returns false if a volume is open anywhere but where the parts ended,
+// or if it isn't clear which new face goes on there.
 bool ZEOQDPolyBodyPartImporter::JoinNewFaces() {
   std::vector<Use> uses;
   for (int i = 0; i < _NbNew; ++i) {
@@ -143,7 +144,7 @@ bool ZEOQDPolyBodyPartImporter::JoinNewFaces() {
 // ---------------------------------------------------------------------------------------------------------------------
 // Missing faces
 
-// No where faces of a shell hang together by nothing.
+// Returns false if it isn't clear what happens to all of the missing faces.
 bool ZEOQDPolyBodyPartImporter::AddMissingFaces() {
   _IsAnyGone.resize(_Journals.Size() + 1);
   auto ends = _Ends.begin();
@@ -166,11 +167,11 @@ bool ZEOQDPolyBodyPartImporter::AddMissingFaces() {
   return true;
 }
 
-// A surface may have cut off the matter around a void. That is known later.
+// If the shell is a void, a surface may have cut off the matter around it. FindVolumes finds that out.
 bool ZEOQDPolyBodyPartImporter::AddUntouchedShell(std::int64_t place, const Part& part, const Part::Shell& shell) {
   short turn = 1;
   const bool mayGo = part.IsBySurface() && shell.location == ZEOLocationVoid;
-  // Where a surface cuts the volume in its voids alone, nothing tells which piece has the outer skin.
+  // If a surface only cuts the volume's voids, nothing tells which piece has the outer skin.
   const bool hasVoids = shell.volume->GetNbDomains() > 1;
   if (part.IsBySurface() && !mayGo && hasVoids && part.IsNear(*shell.volume)) return false;
   if (!mayGo && !part.FindTurn(*shell.shell, turn)) return false;
@@ -196,14 +197,14 @@ void ZEOQDPolyBodyPartImporter::AddBounds(std::int64_t place, const Part& part, 
   }
 }
 
-// From the first one on. No when their neighbours contradict each other.
+// Handles the missing faces from number `first` on. Returns false if their neighbours contradict each other.
 bool ZEOQDPolyBodyPartImporter::JoinMissingFaces(int first, const std::vector<int>& ends) {
   const int count = static_cast<int>(_Bounds.size()) - first;
   const auto follow = [&](int bound, const Edge& edge) {
     _Bounds[bound].orientation = static_cast<short>(_Bounds[bound].orientation * edge.turn);
     if (edge.turn != 0) _SkinOf.Join(bound, edge.neighbour);
   };
-  // Mostly all go on alike.
+  // Mostly all ends agree.
   const Edge& any = _Edges[ends[0]];
   const auto isLikeAny = [&](int number) {
     const Edge& edge = _Edges[number];
@@ -215,7 +216,7 @@ bool ZEOQDPolyBodyPartImporter::JoinMissingFaces(int first, const std::vector<in
   }
 
   ZEODisjointSets pieces(count);
-  std::vector<int> endOf(count);  // by piece: an edge at which it ends
+  std::vector<int> endOf(count);  // by piece: an edge where a part ended
   std::vector<std::pair<int, int>> atEnds;
   for (int i = 0; i < count; ++i) {
     bool isBranched = false;
@@ -296,7 +297,7 @@ void ZEOQDPolyBodyPartImporter::TellMissingFaces() const {
   }
 }
 
-// How the skins lie in each other.
+// Tells how the skins lie in each other.
 class ZEOQDPolyBodyPartImporter::Nesting {
  public:
   explicit Nesting(const ZEOQDPolyBodyPartImporter& importer)
@@ -337,8 +338,8 @@ ZEOMathBox ZEOQDPolyBodyPartImporter::GetBox(const Skin& skin) const {
   return all;
 }
 
-// A void lies in the matter of the innermost skin around it. Where a surface cuts, it isn't known of those that were
-// not in the run whether that stands in the result.
+// A void lies in the matter of the innermost skin around it. If the other operand is a surface, a void that wasn't in
+// the run may be missing from the result.
 bool ZEOQDPolyBodyPartImporter::FindVolumes() {
   const int count = static_cast<int>(_Skins.size());
   const auto isUntouchedVoid = [](const Skin& skin) { return skin.shell && skin.shell->location == ZEOLocationVoid; };
@@ -370,7 +371,8 @@ bool ZEOQDPolyBodyPartImporter::FindVolumes() {
   return FindLumps();
 }
 
-// Volumes with a common wall are one lump. No when a volume is on both sides of it: that doesn't divide anything.
+// Joins volumes with a common wall to one lump. Returns false if a volume is on both sides of a wall, which then
+// divides nothing.
 bool ZEOQDPolyBodyPartImporter::FindLumps() {
   _LumpOf = ZEODisjointSets(static_cast<int>(_Skins.size()));
   ZEOObjectNumbers volumeAt;  // by new face, from 1
@@ -389,7 +391,7 @@ bool ZEOQDPolyBodyPartImporter::FindLumps() {
 // ---------------------------------------------------------------------------------------------------------------------
 // Volumes
 
-// Lumps and shells that the run left alone are taken over.
+// Lumps and shells that the run left alone are reused.
 void ZEOQDPolyBodyPartImporter::MakeVolumes(ZEOBody& body) {
   std::vector<std::vector<int>> skinsOf(_Skins.size());
   std::vector<int> order;  // of the volumes

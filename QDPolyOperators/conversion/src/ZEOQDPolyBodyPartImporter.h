@@ -8,15 +8,15 @@
 #include "WQ2CLAMP/ZEODisjointSets.h"
 #include "conversion/ZEOQDPolyBodyPrivateImporter.h"
 
-// Makes the volumes of a result whose operands went into the run in part: from the faces of the polyhedral body, which
-// are open where the parts ended, and from the missing faces, which the result shares with the operands. Whether one of
-// these stays, is turned round or goes, the new faces tell at the edges where the parts ended: all that hangs together
-// alike.
+// Creates the volumes of a result if only parts of the operands were in the run. It combines the new faces of the
+// polyhedral body, which is open where the parts ended, with the missing faces, which the result shares with the
+// operands. The new faces at the edges where a part ended decide whether the missing faces beyond are kept, reversed or
+// removed: connected missing faces are all treated alike.
 //
-// It fails, and makes nothing, where that doesn't tell the whole result.
+// Fails without creating anything if this doesn't determine the whole result.
 class ZEOQDPolyBodyPartImporter {
  public:
-  // The records of the operands, ZEOQDPolyOperBodyJournal.
+  // `journals` are the operands' ZEOQDPolyOperBodyJournal.
   ZEOQDPolyBodyPartImporter(ZEOQDPolyBodyPrivateImporter& importer, const ZEORawCollPV& journals);
 
   HRESULT Run(ZEOBody& body);
@@ -26,19 +26,20 @@ class ZEOQDPolyBodyPartImporter {
 
   static constexpr int None = -1;
 
-  // A face as one volume uses it. First come the new ones, then the missing ones.
+  // A face as one volume uses it. The new faces come first, then the missing ones.
   struct Bound {
-    std::int64_t place;  // of the face among those of the operands: new ones stand where their first sources did
+    std::int64_t place;  // position of the face among those of the operands; a new face has that of its first source
     ZEOFace* face;
-    short orientation;  // 0: the missing face has gone
-    int volume = None;  // polyhedral, of a new one
+    short orientation;  // 0: the missing face is removed
+    int volume = None;  // the polyhedral volume of a new face
   };
   struct Edge {
-    int nbFaces = 0, sum = 0;  // of an operand, those that were in the run, and how they run along the edge
-    // Where only one was: what becomes of the missing face on the other side. 1: it stays, -1: it is turned round, 0:
-    // it goes.
+    // The faces of an operand at this edge that were in the run, and the sum of their directions along it.
+    int nbFaces = 0, sum = 0;
+    // What happens to the missing face at an edge where a part ended. 1: it is kept, -1: it is reversed, 0: it is
+    // removed.
     short turn = 0;
-    int neighbour = None;  // the new face there
+    int neighbour = None;  // the new face at such an edge
 
     bool IsEnd() const { return sum != 0; }
   };
@@ -46,12 +47,12 @@ class ZEOQDPolyBodyPartImporter {
   struct Use {
     int edge, volume, bound, sense;
   };
-  // Bounds that hang together, or a whole shell of an operand.
+  // Connected bounds, or a whole shell of an operand.
   struct Skin {
     std::int64_t place;                  // of the first face
-    const Part::Shell* shell = nullptr;  // then there are no bounds
-    std::vector<int> bounds{};           // by place
-    int volume = None;                   // its outer skin; none for a void that has gone
+    const Part::Shell* shell = nullptr;  // if set, there are no bounds
+    std::vector<int> bounds{};           // sorted by place
+    int volume = None;                   // the number of its outer skin; None for a removed void
   };
   class Nesting;
 
@@ -76,14 +77,14 @@ class ZEOQDPolyBodyPartImporter {
   ZEOQDPolyBodyPrivateImporter& _Importer;
   const ZEOPolyBody& _PolyBody;
   const ZEORawCollPV& _Journals;
-  bool _HasVoids = false;     // Some part has.
-  bool _IsBySurface = false;  // It meets no solid.
+  bool _HasVoids = false;     // whether any part has voids
+  bool _IsBySurface = false;  // whether the other operand isn't a solid
 
   std::vector<Bound> _Bounds;
   int _NbNew = 0;
-  ZEOObjectNumbers _NumberOf;                       // of edges, from 1
+  ZEOObjectNumbers _NumberOf;                       // numbers of edges, from 1
   std::vector<Edge> _Edges = std::vector<Edge>(1);  // by number
-  std::vector<std::vector<int>> _Ends;              // edges, by shell of the parts
+  std::vector<std::vector<int>> _Ends;              // numbers of edges where the part ended, by shell of the parts
   std::vector<Use> _Touches;                        // where more than two new faces of one volume meet
   ZEODisjointSets _SkinOf{0};                       // of the bounds
   std::vector<unsigned char> _IsAnyGone;            // by operand, of the missing faces

@@ -86,9 +86,10 @@ unsigned int ZEOQDPolyWrappingOperTopExt::AppendOperand(std::unique_ptr<ZEOQDPol
 
 namespace {
 
-double GetFarthestSnap(double tolerance) { return 10 * tolerance; }  // more than anything moves
+double GetFarthestSnap(double tolerance) { return 10 * tolerance; }  // farther than any point moves
 
-// More than two faces meet at an edge. Then the body cuts others leaf by leaf, and only the whole tells how.
+// True if more than two faces meet at an edge. Such a body cuts others sheet by sheet, and only the whole body shows
+// how.
 bool IsBranched(const ZEOQDPolyBodyPart& cutter) {
   ZEOObjectNumbers nbFaces;
   bool isBranched = false;
@@ -103,7 +104,7 @@ bool IsBranched(const ZEOQDPolyBodyPart& cutter) {
 }  // namespace
 
 bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance) {
-  constexpr int ManyFaces = 100;  // With fewer nothing is gained.
+  constexpr int ManyFaces = 100;  // With fewer faces, leaving some out saves no time.
   const double margin = GetFarthestSnap(tolerance);
   _Parts.clear();
   if (!_PolyVolumeMode || _AuthorizeNotReadyBody) return false;
@@ -142,7 +143,7 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
     const ZEOQDPolyBodyPart* other = parts.size() == 2 && isSolid(parts[1 - i]) ? parts[1 - i].get() : nullptr;
     const PartOperand& operand = i == 0 ? first : second;
     part.SetTurn(operand.untouched, other);
-    // Of the result only the surroundings of the cuts are checked: the rest must be known to be sound.
+    // The result is only checked around the cuts, so the rest must be known to be sound.
     int isSound = 0;
     part.GetBody().GetLabel(ZEOTopology::GeometricLabel, isSound);
     if (areApart && ((isSolid(parts[i]) && !isSound) || !part.FindStayingSolids())) return false;
@@ -250,7 +251,7 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBo
   if (!tessellation) return 0;
   tessellation->SetJournalType(ZEOKVXJournal::Modification);
   tessellation->EnableCellTracker();
-  if (RunSubOperator(tessellation, 5.0, 40.0) != S_OK) return 0;  // It may take longer than all else.
+  if (RunSubOperator(tessellation, 5.0, 40.0) != S_OK) return 0;  // This may take longer than everything else.
   ZEOBody* tessellated = tessellation.GetResult();
 
   const ZEORef origins(tessellation->CreateCellTracker());
@@ -269,8 +270,9 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBo
 // ---------------------------------------------------------------------------------------------------------------------
 // Infinite operands
 
-// Every domain must be one infinite cell. `cutOff` makes the polyhedral cell that stands for it, null when the cell
-// misses the other operand, and tells its orientation against the cell. With the last cell it checks the whole body.
+// Every domain must be one infinite cell. `cutOff` creates the finite polyhedral cell that stands for it, or null if
+// the cell misses the other operand, and updates the orientation between the two. With the last cell it also checks the
+// whole polyhedral body.
 template <class CutOff>
 unsigned int ZEOQDPolyWrappingOperTopExt::PrepareInfiniteOperand(ZEOBody& body, unsigned char deletionReporting,
                                                                  unsigned char modificationMode, ZEOPolyBody*& polyBody,
