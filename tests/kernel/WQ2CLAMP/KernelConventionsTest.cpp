@@ -13,7 +13,7 @@
 
 namespace {
 
-// What a call may write to, preset as a careful caller does.
+// All outputs that a call may write, preset to recognisable values.
 struct Outputs {
   double a = 7, b = 7, c = 7, d = 7, e = 7, f = 7;
   int whole = 7;
@@ -30,10 +30,10 @@ struct CallWithoutAnswer {
   const char* name;
   HRESULT code;
   HRESULT (*call)(Outputs&);
-  int pointsLeft = 1, numbersLeft = 1;  // Lists are emptied by the calls that fill them.
+  int pointsLeft = 1, numbersLeft = 1;  // 0 for a list that the call fills: it is emptied first
 };
 
-// A factory for the length of a call.
+// A factory that is closed at the end of a call.
 struct Container {
   ZEOGeoPolyFactory& factory = *ZEOGeoPolyFactory::GetPolyFactory(ZEOCreateKVXContainer());
   ~Container() { ZEOCloseKVXContainer(&factory); }
@@ -70,7 +70,7 @@ const CallWithoutAnswer Calls[] = {
     {"normal layer of a mesh that has none", S_FALSE,
      [](Outputs& o) {
        const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(0, 0, 0));
-       auto* layer = reinterpret_cast<ZEOIPolySurfaceVertexNormalLayer*>(&o);  // Anything but null.
+       auto* layer = reinterpret_cast<ZEOIPolySurfaceVertexNormalLayer*>(&o);  // anything but null
        const HRESULT result = mesh->GetVertexNormalLayer(layer);
        EXPECT_EQ(layer, nullptr);
        return result;
@@ -92,7 +92,8 @@ const CallWithoutAnswer Calls[] = {
 
 }  // namespace
 
-// A call without an answer leaves values as the caller preset them, empties lists and sets new objects to null.
+// A call without a result leaves values as the caller preset them, empties lists and sets pointers to new objects to
+// null.
 TEST(KernelConventions, Results) {
   for (const CallWithoutAnswer& call : Calls) {
     SCOPED_TRACE(call.name);

@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// The id of the error that a call throws, "" when it throws none.
+// Returns the id of the error that the call throws, or "" if it throws none.
 template <class F>
 ZEOString ThrownId(F call) {
   try {
@@ -72,7 +72,7 @@ TEST(ZEOColl, DuplicatesAndNulls) {
 
   ZEORawColldouble numbers{2, NAN, 1, 2, NAN, 1, -0.0, 0.0};
   numbers.RemoveDuplicates();
-  EXPECT_EQ(numbers.Size(), 5);  // What is no number equals nothing.
+  EXPECT_EQ(numbers.Size(), 5);  // NaN equals nothing
 
   ZEOListValZEOString texts{"b", "a", "b"};
   texts.RemoveDuplicates();
@@ -96,7 +96,7 @@ TEST(ZEOColl, SortKeepsTheOrderOfEquals) {
   for (int k = 1; k < 1000; ++k) {
     const int before = list[k], after = list[k + 1];
     ASSERT_LE(before % 10, after % 10);
-    // 7919 * 679 leaves 1, so this gives the places in the first order back.
+    // 7919 * 679 is 1 modulo 1000, so this gives the positions in the original order.
     if (before % 10 == after % 10) {
       ASSERT_LT(before * 679 % 1000, after * 679 % 1000);
     }

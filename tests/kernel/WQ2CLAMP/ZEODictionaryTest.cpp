@@ -21,7 +21,7 @@ class Diesel : public Engine {
   }
 };
 
-// Makes an engine run: forwards to it, or stands alone.
+// An interface that starts an engine. `started` is null if it was created without one.
 class Starter : public ZEOBaseUnknown {
  public:
   explicit Starter(ZEOBaseUnknown* engine) : started(ZEORef<ZEOBaseUnknown>::Share(engine)) {}
@@ -53,7 +53,7 @@ TEST(ZEODictionary, ObjectsAndInterfacesByName) {
   ZEORef<ZEOBaseUnknown> itself(diesel->QueryInterface("Engine"));
   EXPECT_EQ(itself.Get(), diesel.Get());
 
-  // What is registered for a class serves all that derive from it.
+  // An interface that is registered for a class also serves the classes derived from it.
   ZEORef<ZEOBaseUnknown> starter(diesel->QueryInterface("Starter"));
   ASSERT_TRUE(starter);
   EXPECT_EQ(static_cast<Starter*>(starter.Get())->started.Get(), diesel.Get());
@@ -68,7 +68,7 @@ TEST(ZEODictionary, ObjectsAndInterfacesByName) {
 }
 
 TEST(ZEOFindFunction, LibraryThenProgram) {
-  // As the linker names it: the kernel itself exports no function under a plain name.
+  // The mangled name, because the kernel exports no function under a plain name.
   const char* name = "_Z27ZEOKVXDeclareLibraryLoadingi";
   for (const char* library : {"ZEOKernel", "NoSuchLibrary"}) {
     EXPECT_EQ(ZEOFindFunction(library, name), reinterpret_cast<void*>(&ZEOKVXDeclareLibraryLoading)) << library;

@@ -6,7 +6,7 @@
 
 namespace {
 
-// An error that tells how many of its kind are alive.
+// An error that counts how many of its kind exist.
 class CountedError : public ZEOError {
  public:
   static inline int alive = 0;

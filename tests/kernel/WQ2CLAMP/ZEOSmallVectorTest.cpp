@@ -21,7 +21,7 @@ TEST(ZEOSmallVector, KeepsOrderAndOwnershipWhenItOutgrowsItsRoom) {
     List list;
     list.push_back(one);
     list.push_back(std::make_shared<int>(2));
-    list.push_back(list[0]);  // An entry of the list itself, just as the entries move.
+    list.push_back(list[0]);  // an entry of the list itself, while the list moves its entries
     list.insert(list.begin() + 1, std::make_shared<int>(3));
     list.insert(list.end(), std::make_shared<int>(4));
     EXPECT_EQ(GetValues(list), (std::vector{1, 3, 2, 1, 4}));

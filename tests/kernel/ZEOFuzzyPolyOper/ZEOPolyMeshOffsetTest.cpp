@@ -21,7 +21,7 @@ using support::Triangles;
 
 namespace {
 
-constexpr double Tolerance = 0.2;  // Of the decimation, in voxels.
+constexpr double Tolerance = 0.2;  // tolerance of the decimation, in voxels
 
 struct Offset {
   HRESULT code = E_FAIL;
@@ -58,7 +58,7 @@ double GetDistance(const Triangles& triangles, const ZEOMathPoint& point) {
   return std::sqrt(least);
 }
 
-// The largest error of the distance in places all over the triangles.
+// Returns the largest deviation from `distance`, over points that are spread on all triangles of the result.
 double GetLargestError(const Triangles& input, const Triangles& result, double distance, int nbSteps = 3) {
   double largest = 0;
   const auto check = [&](const ZEOMathPoint& point) {
@@ -79,7 +79,7 @@ bool CrossesItself(ZEOIPolyMesh& mesh) {
   return ZEOPolyMeetingFinder(ZEOTolerance()).Run(*body) != S_OK;
 }
 
-// A cube of 100 with a rounded mantle of this thickness.
+// Returns the volume of a cube with sides of 100 that is offset outwards by `o`, with rounded edges.
 double GetMantledCube(double o) {
   return 1e6 + 6e4 * o + 300 * std::numbers::pi * o * o + 4 * std::numbers::pi / 3 * o * o * o;
 }
@@ -135,7 +135,7 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAndIsSound) {
   }
 }
 
-// Creases and flat sides meet there in cells of all sizes.
+// Where lumps overlap, creases and flat sides meet in cells of all sizes.
 TEST(ZEOPolyMeshOffset, OfLumpsThatOverlapIsClosedAndLiesAtTheDistance) {
   const Triangles cube = support::MakeCube(100);
   const struct {
@@ -153,7 +153,7 @@ TEST(ZEOPolyMeshOffset, OfLumpsThatOverlapIsClosedAndLiesAtTheDistance) {
   }
 }
 
-// One of them passes several creases, and is farthest off near an end.
+// One bar of the result passes several creases and deviates most near an end, hence the dense samples.
 TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAllAlongItsBars) {
   const Triangles lumps =
       support::MakePrism({{0, 0, 0}, {60, 0, 0}, {60, 40, 0}, {40, 40, 0}, {40, 60, 0}, {0, 60, 0}}, 50)
@@ -163,7 +163,7 @@ TEST(ZEOPolyMeshOffset, LiesAtTheDistanceAllAlongItsBars) {
   EXPECT_LE(GetLargestError(lumps, GetTriangles(*offset.mesh), 16.36832, 15), offset.GetMaxDeviation());
 }
 
-// Flat sides lose nearly all of their points, and so do creases between them.
+// Decimation removes nearly all points on flat sides and on the creases between them.
 TEST(ZEOPolyMeshOffset, IsThinnedOut) {
   const Triangles box = support::MakeBox({0, 0, 0}, {100, 60, 30});
   EXPECT_LT(MakeOffset(box, 5, 7).mesh->GetNbTriangles(), 400);
@@ -185,7 +185,7 @@ TEST(ZEOPolyMeshOffset, JoinsLumpsAndLosesWhatIsTooThin) {
   EXPECT_EQ(nothing.mesh->GetNbTriangles(), 0);
 }
 
-// Without the middle square.
+// Returns a square of 5 x 5 cells without the middle one.
 Triangles MakeSquareWithHole() {
   Triangles square = support::MakeSquare(100, 5);
   std::erase_if(square.corners, [&](const std::array<int, 3>& corner) {
@@ -195,7 +195,7 @@ Triangles MakeSquareWithHole() {
   return square;
 }
 
-// Skins in z = 0 that face up.
+// The skins lie in the plane z = 0 and face up.
 TEST(ZEOPolyMeshOffset, OfASkinLiesOnOneSideAndReachesBeyondItsBorder) {
   const Triangles square = support::MakeSquare(100), holed = MakeSquareWithHole();
   for (const auto& [input, nbBorders] : {std::pair(&square, 1), std::pair(&holed, 2)}) {
@@ -212,7 +212,7 @@ TEST(ZEOPolyMeshOffset, OfASkinLiesOnOneSideAndReachesBeyondItsBorder) {
         EXPECT_EQ(borders.Run(), S_OK);
         EXPECT_EQ(borders.GetNbLoops(), nbBorders);
 
-        // What stands on the border, or a little beyond it, meets the result, which faces up too.
+        // The result reaches a little beyond the border of the skin, and faces up, too.
         const double reach = 2 * offset.voxel;
         for (const auto& corner : input->corners) {
           const ZEOMathPoint middle = 1.0 / 3 * input->points[corner[0]] + 1.0 / 3 * input->points[corner[1]] +
@@ -247,7 +247,7 @@ TEST(ZEOPolyMeshOffset, IsTheSameWithAnyNumberOfThreads) {
 
 TEST(ZEOPolyMeshOffset, RefusesWhatItCantDo) {
   const Triangles cube = support::MakeCube(100);
-  EXPECT_EQ(MakeOffset(cube, 3, 6).code, E_FAIL);  // Below two voxels.
+  EXPECT_EQ(MakeOffset(cube, 3, 6).code, E_FAIL);  // less than two voxels
   EXPECT_EQ(MakeOffset(cube, 0, 8).code, E_FAIL);
   EXPECT_EQ(MakeOffset(cube, 10, 5).code, E_FAIL);
   EXPECT_EQ(MakeOffset(cube, 10, 15).code, E_FAIL);

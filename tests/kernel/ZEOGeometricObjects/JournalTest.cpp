@@ -19,7 +19,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 // A journal written as text: "21 FP>E" is an item of type 21 from F and P to E, "21 F>R #2" carries the info 2, "x P"
-// removes P from its factory. Letters are edges, small ones vertices.
+// removes P from its factory. Capital letters are edges, small ones vertices.
 class Story {
  public:
   Story() : journal(new ZEOKVXJournalList(nullptr)) {}
@@ -129,7 +129,7 @@ TEST(KernelConventions, Journal) {
     whole.journal->Tass();
     EXPECT_EQ(whole.Read(), after) << before;
 
-    // The same with the second half in a journal of its own.
+    // The result is the same if all items but the first come from an inserted journal.
     Story parts;
     const std::string text = before;
     const std::size_t cut = text.find(';');
@@ -146,7 +146,7 @@ TEST(Journal, AnswersByRequest) {
   Story story("21 >N; 23 A>B; 22 K>K; 21 F>e; 26 D>; 24 S>TU; 26 TU>");
   const struct {
     char object;
-    const char* firsts[6];  // By request; 3 is none.
+    const char* firsts[6];  // by request; there is no request 3
     const char* lasts[6];
   } cases[] = {
       {'X', {"X", "", "X", "", "", "X"}, {"X", "", "X", "", "", "X"}},  // in no item
@@ -174,10 +174,10 @@ TEST(Journal, FollowsChainsToTheirEnds) {
     const char *lasts, *firsts;
   } cases[] = {
       {"24 A>BC; 23 C>D; 21 B>E; 25 EX>F", 'A', "DF", ""},
-      {"23 A>B; 21 B>v", 'A', "Bv", ""},  // a vertex on it does not take its place
+      {"23 A>B; 21 B>v", 'A', "Bv", ""},  // a vertex on the edge doesn't replace it
       {"21 A>B; 21 B>C", 'A', "C", ""},   // a converted edge does
       {"23 A>B; 23 B>A", 'A', "A", "A"},  // its own image
-      {"26 A>; 23 X>A", 'A', "", "X"},    // back again
+      {"26 A>; 23 X>A", 'A', "", "X"},    // A is created again
       {"23 A>A; 21 PQ>A", 'A', "A", "PQ"},
       {"21 QP>A; 23 SA>B; 23 B>C", 'C', "", "SQP"},  // in the order of the items' lists
   };
@@ -189,8 +189,8 @@ TEST(Journal, FollowsChainsToTheirEnds) {
   EXPECT_FALSE(Story("26 A>; 23 X>A").IsDeleted('A'));
 }
 
-// Compacting a journal changes none of its answers about what lives on at either end, and doing it again changes
-// nothing. Two operations on different objects may also be compacted one after the other.
+// Compacting a journal doesn't change its answers about objects that exist before or after it, and compacting it again
+// changes nothing. Two operations on different objects may also be compacted one after the other.
 TEST(Journal, CompactingKeepsAnswers) {
   std::mt19937 random(1);
   const auto pick = [&](const std::string& names) { return names[random() % names.size()]; };
@@ -278,7 +278,7 @@ TEST(Journal, InsertedJournals) {
   EXPECT_EQ(story.journal->InsertJournal(nullptr), 1);
   EXPECT_EQ(story.Read(), "23 A>B; 23 B>C");
   ZEOListPtrZEOGeometry lasts;
-  EXPECT_EQ(inner->FindLasts(story.Get('B'), lasts), 0);  // It can still be read.
+  EXPECT_EQ(inner->FindLasts(story.Get('B'), lasts), 0);  // it can still be read
   EXPECT_THAT(lasts, ElementsAre(story.Get('C')));
   EXPECT_EQ(story.journal->InsertCopy(*story.journal), 0);
   EXPECT_EQ(story.Read(), "23 A>B; 23 B>C; 23 A>B; 23 B>C");
@@ -298,7 +298,7 @@ TEST(Journal, EditingItems) {
   EXPECT_EQ(story.Read(), "26 G>; 23 H>I");
 }
 
-// Removed objects keep what a journal says of them.
+// A journal still names and finds objects that were removed from their factory.
 TEST(KernelConventions, RemovedObjectsInJournals) {
   support::Factory factory;
   ZEOBody* body = support::MakeBody(factory, support::MakeCube(1));

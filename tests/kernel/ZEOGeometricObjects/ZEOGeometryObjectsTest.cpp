@@ -29,7 +29,7 @@ MATCHER_P(IsNear, expected, "") { return arg.DistanceTo(expected) < 1e-9; }
 
 }  // namespace
 
-// Recorded tags come back in any order, and no tag is given twice.
+// Tags from records can be set in any order, and no tag is given twice.
 TEST(ZEOGeoFactory, RecordedTags) {
   Factory factory;
   auto& records = *ZEOGeoFactoryProtected::GetFactoryProtectedInterface(factory.Get());
@@ -79,7 +79,7 @@ TEST(ZEOGeometry, Attributes) {
   EXPECT_EQ(point->RemoveAttribute(key), S_FALSE);
 }
 
-// Each surface: a point above a place projects back onto that place, and the normal leads there.
+// On each surface, a point that is moved along the normal is projected back to where it came from.
 TEST(ZEOSurface, FeetAndBoxes) {
   Factory factory;
   ZEOMathAxis axis;
@@ -89,7 +89,7 @@ TEST(ZEOSurface, FeetAndBoxes) {
     const char* name;
     ZEOSurface* surface;
     ZEOSurLimits limits;
-    double sizes[3];  // Of the box of the rectangle.
+    double sizes[3];  // of the box around the part within `limits`
   } cases[] = {
       {"plane", factory->CreatePlane(ZEOMathPlane({1, 2, 3}, ZEOMathVector(0, 0, 1))), {-1, 2, 0, 5}, {3, 5, 0}},
       {"half cylinder", factory->CreateCylinder(axis, 2, 0, 5, 0, full), {0, ZEOPI, 0, 5}, {5, 4, 2}},
@@ -122,7 +122,8 @@ TEST(ZEOSurface, FeetAndBoxes) {
   EXPECT_EQ(factory->CreateCartesianPoint({2e6, 0, 0}), nullptr) << "outside the model size";
 }
 
-// The far side of a half has u = 2 pi, a pole the u of the curve's middle.
+// On a half sphere with u from pi to 2 pi, a meridian at u = 0 is given as 2 pi. Its poles get the u of its middle,
+// because any u fits there.
 TEST(ZEOCurve, OnSurface) {
   Factory factory;
   ZEOSphere* sphere = factory->CreateSphere(ZEOMathAxis(), 2);
@@ -144,7 +145,7 @@ TEST(ZEOCurve, OnSurface) {
   EXPECT_EQ(meridian->ConvertParam(param, *circle, param), E_FAIL) << "another curve";
   EXPECT_EQ(meridian->GetBaseGeometry(), circle);
 
-  // Vertices where several exact curves end.
+  // A macro point gets its position from the exact curves that end there.
   ZEOMacroPoint* pole = factory->CreateMacroPoint();
   ZEOMathPoint point(7, 7, 7);
   EXPECT_EQ(pole->GetPoint(point), E_FAIL);
@@ -183,7 +184,7 @@ TEST(ZEOGeoPolyCurve, TangentsAndPieces) {
   ZEOListValZEOMathPoint points;
   EXPECT_EQ(piece->GetPoints(&points), 4);
   EXPECT_EQ(points, (ZEOListValZEOMathPoint{{1.5, 0, 0}, {2, 0, 0}, {2, 0, 0}, {2, 4, 0}}));
-  // Without bars that have no length.
+  // Bars without length are left out.
   piece =
       Poly(*factory.Get()).CreateCurveBetween(*corner, ZEOCrvParam(corner, 1, 2 - 1e-12), ZEOCrvParam(corner, 3, 1));
   EXPECT_EQ(piece->GetPoints(&points), 2);
@@ -225,7 +226,7 @@ TEST(ZEOGeoPolyCurve, ConvertedParameters) {
   EXPECT_EQ(polyFactory.CreateCurveOnPlane(*curve, *factory->CreatePlane(ZEOMathPlane()), {ZEOMathPoint2D()}), nullptr);
 }
 
-// A roof: normals on its ridge and corners are means, unless the mesh has its own.
+// On the ridge and at the corners of a roof, normals are averaged, unless they were given.
 TEST(ZEOGeoPolySurface, PlacesAndNormals) {
   Factory factory;
   const ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());

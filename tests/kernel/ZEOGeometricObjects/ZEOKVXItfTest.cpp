@@ -54,7 +54,8 @@ const ZEOKVXItfMetaClass Adapter<2>::MetaClass("Second", nullptr, Operator::Stat
 
 }  // namespace
 
-// One binding serves the derived classes, each interface has one adapter, and the operator dies with the last of them.
+// An interface that is bound to a class also serves the classes derived from it. Each interface has one adapter, and
+// the operator is deleted with the last adapter.
 TEST(ZEOKVXItf, AdaptersOfOneOperator) {
   const ZEOKVXItfMetaClass* binding = ZEOKVXItfMetaClass::Find("First", DerivedOperator::StaticMetaClass());
   ASSERT_EQ(binding, &Adapter<1>::MetaClass);

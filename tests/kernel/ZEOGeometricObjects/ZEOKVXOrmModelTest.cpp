@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 std::vector<int> ToVector(const ZEORawCollint& list) { return {list.begin(), list.end()}; }
 
-// Four nodes, a tetrahedron and links of every kind.
+// Makes a model with four nodes, a tetrahedron and links of every kind.
 ZEORef<ZEOKVXOrmModel> MakeModel() {
   ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(3));
   const double xyz[] = {0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 0.1};
@@ -35,12 +35,12 @@ TEST(ZEOKVXOrmModel, RefusesWhatMakesNoModelAndStaysAsItWas) {
   const double xyz[] = {0, 0, 0, 1, 0, std::nan("")};
   const float noNumber = NAN;
   const int ids[] = {13, 12}, nodes[] = {5, 6, 7, 8, 5, 6, 7, 8};
-  EXPECT_EQ(model->AddNodes(1, 8, xyz, nullptr), E_FAIL);   // A taken id.
-  EXPECT_EQ(model->AddNodes(2, 20, xyz, nullptr), E_FAIL);  // A place that is none.
+  EXPECT_EQ(model->AddNodes(1, 8, xyz, nullptr), E_FAIL);   // the id is taken
+  EXPECT_EQ(model->AddNodes(2, 20, xyz, nullptr), E_FAIL);  // a coordinate is NaN
   EXPECT_EQ(model->AddNodes(1, 20, xyz, &noNumber), E_FAIL);
   EXPECT_EQ(model->AddNodes(-1, 20, xyz, nullptr), E_FAIL);
   EXPECT_EQ(model->AddElements(2, 0, ids, nodes, nullptr), E_FAIL);
-  EXPECT_EQ(model->AddElements(1, 6, ids, nodes, nullptr), E_FAIL);  // A triangle among volumes.
+  EXPECT_EQ(model->AddElements(1, 6, ids, nodes, nullptr), E_FAIL);  // a triangle in a model of volumes
   EXPECT_EQ(model->AddElements(1, 0, ids, nodes, &noNumber), E_FAIL);
   EXPECT_EQ(model->SetBarsOfTag(30, {12}, {}), E_FAIL);
   EXPECT_EQ(model->GetNbNodes(), 4);
@@ -77,7 +77,7 @@ TEST(ZEOKVXOrmModel, ComesBackFromRecordsUnlessTheyAreDamaged) {
         const bool isAccepted = load(path, *model);
         EXPECT_TRUE(isAccepted || model->GetNbNodes() == 0);
         if (!isAccepted) return false;
-        // What is accepted can be asked.
+        // A model that is accepted can be read without a crash.
         ZEORawCollint nodes;
         for (int rank = 1; rank <= model->GetNbElements(); ++rank) model->GetElementNodes(rank, nodes);
         return true;

@@ -37,7 +37,7 @@ class ZEOMathStreamFiles : public testing::Test {
   ZEOUnicodeString path;
 };
 
-// One field of every kind, some in blocks.
+// Writes one field of every kind, some of them in blocks.
 void WriteAllKinds(ZEOMathStream& stream) {
   int position = 0;
   short word = 0;
@@ -162,7 +162,7 @@ TEST(ZEOMathStream, MissingFieldsLeaveTheDefaultAndTheNextOneReads) {
 }
 
 TEST(ZEOMathStream, ClosingPassesOverWhatWasLeftUnread) {
-  // Notes the fields that nobody read.
+  // Collects the content of the fields that are skipped.
   class Stream : public ZEOMathStream {
    public:
     std::string passedOver;
@@ -178,7 +178,7 @@ TEST(ZEOMathStream, ClosingPassesOverWhatWasLeftUnread) {
   stream.WriteField(ZEOMathStream::ObjectsField, "", "b");
   stream.OpenWriteBlock(static_cast<ZEOMathStream::Kind>(90), "of a later version");
   stream.WriteField(ZEOMathStream::ObjectsField, "", "c");
-  stream.CloseWriteStreamHeader(outer, word);  // The inner ones too.
+  stream.CloseWriteStreamHeader(outer, word);  // closes the inner blocks, too
   stream.OpenWriteBlock(static_cast<ZEOMathStream::Kind>(91), "of a later version");
   stream.WriteField(ZEOMathStream::ObjectsField, "", "d");
   stream.CloseWriteBlock();
@@ -227,7 +227,7 @@ TEST(ZEOMathStream, AdvancedBoxes) {
   ZEOMathAABB aligned(ZEOMathBox(0, 1, 0, 1, 0, 1));
   ZEOMathOBB oriented, undefined(points, 4);
   ZEOMathOBBCloud cloud;
-  EXPECT_EQ(stream.ReadAdvancedBox(oriented, ""), E_FAIL);  // Another type of box comes first.
+  EXPECT_EQ(stream.ReadAdvancedBox(oriented, ""), E_FAIL);  // the first box is of another type
   EXPECT_EQ(stream.ReadAdvancedBox(aligned, ""), S_OK);
   EXPECT_TRUE(aligned.GetBox().IsEmpty());
   EXPECT_EQ(stream.ReadAdvancedBox(oriented, ""), S_OK);
@@ -273,7 +273,7 @@ TEST_F(ZEOMathStreamFiles, FilesThatCannotBeOpened) {
   EXPECT_TRUE(ZEOMathStream(path, 13).HasFailed());
 }
 
-// Reads whatever comes, as a loader would that trusts nothing. Answers whether all of it was sound.
+// Reads one field of every kind, whatever the stream contains. Returns whether all of it was sound.
 static bool ReadAll(ZEOMathStream& stream) {
   int position = 0;
   short word = 0;

@@ -6,8 +6,7 @@
 
 namespace {
 
-// The answer holds for the life of a process and is asked for when the library is loaded, so every case starts a
-// process of its own.
+// The variable is read once, when the library is loaded, so every case starts a process of its own.
 TEST(ZEOMathDebugDeathTest, FacilityIsOffUnlessAskedFor) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   const struct {

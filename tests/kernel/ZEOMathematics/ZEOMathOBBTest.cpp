@@ -101,7 +101,7 @@ TEST(ZEOMathOBB, IsNeverLargerThanTheBoxAlongTheAxes) {
   }
 }
 
-// A turned bar with a hexagonal section: the smallest box stands on one of its sides.
+// A rotated hexagonal prism. One side of its smallest box contains a side of the prism.
 TEST(ZEOMathOBB, StandsOnAFaceOfTheHull) {
   std::vector<ZEOMathPoint> points;
   for (int i = 0; i < 12; ++i) points.emplace_back(std::cos(i * ZEOPI / 3), std::sin(i * ZEOPI / 3), i < 6 ? 0 : 10);
@@ -109,7 +109,7 @@ TEST(ZEOMathOBB, StandsOnAFaceOfTheHull) {
   EXPECT_NEAR(box.Volume(), 2 * std::sqrt(3.0) * 10, 1e-9);
 }
 
-// The smallest box around a regular tetrahedron is a cube that no face lies on.
+// The smallest box around a regular tetrahedron is a cube, and none of the tetrahedron's faces lies on it.
 TEST(ZEOMathOBB, StandsOnEdges) {
   for (const double stretch : {1.0, 1000.0}) {
     const std::vector<ZEOMathPoint> points = Map(Turned, {{0, 0, 0}, {stretch, 1, 0}, {stretch, 0, 1}, {0, 1, 1}});
@@ -131,7 +131,7 @@ TEST(ZEOMathOBB, SurroundsLargeRoundSets) {
   ExpectHolds(box, points);
 }
 
-// A round thing has many equally small boxes. Its size doesn't decide which one is found.
+// A round shape has many equally small boxes. Which one is found must not depend on the size of the shape.
 TEST(ZEOMathOBB, IsTheSameAtAnySize) {
   for (const int nbSides : {6, 24, 100}) {
     std::vector<ZEOMathPoint> points;
@@ -175,7 +175,7 @@ TEST(ZEOMathOBB, InflationIsTakenBackExactlyOnFlatBoxes) {
     box.Inflate(-d);
     EXPECT_EQ(box.Volume(), 0);
   }
-  // Shrunk too far it is negative, whatever the other sides are.
+  // If the box is shrunk too far, its volume is negative, whatever the other sides are.
   box.Inflate(-0.1);
   EXPECT_LT(box.Volume(), 0);
   box.Inflate(-1.5);
@@ -200,7 +200,8 @@ TEST(ZEOMathOBB, CornersAreThePointsOfItsOwnBoxMappedToTheModel) {
 
 TEST(ZEOMathOBB, MeetsUnlessAGapExceedsTheTolerance) {
   const ZEOMathOBB cube(ZEOMathBox(-1, 1, -1, 1, -1, 1));
-  // A bar across the edge x = y = 1 at a distance; only the product of two edges separates them.
+  // A bar across the edge x = y = 1, at a distance. The only axis that separates them is the cross product of two
+  // edges.
   const auto makeBar = [](double distance) {
     const ZEOMathDirection out(1, 1, 0), along(1, -1, 1);
     const ZEOMathDirection axes[3] = {along, out, ZEOMathDirection(along ^ out)};
@@ -230,7 +231,7 @@ TEST(ZEOMathOBB, SumHoldsBothBoxes) {
 }
 
 TEST(ZEOMathOBB, InertiaWeighsRepeatedPoints) {
-  // A plane seen by many repeated points, and one stray point above it.
+  // Many repeated points in the plane z = 0, and one stray point above it.
   std::vector<ZEOMathPoint> points(1, ZEOMathPoint(4, 0, 3));
   for (int i = 0; i < 1000; ++i) points.emplace_back(i & 1 ? 4 : -4, i & 2 ? 3 : -3, 0);
   ZEOMathOBB box;

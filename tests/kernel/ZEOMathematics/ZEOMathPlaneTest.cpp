@@ -70,9 +70,9 @@ TEST(ZEOMathPlane, MeetsLines) {
   const struct {
     ZEOMathLine line;
     int code;
-    double t, u, v;  // preset where there is no single point
+    double t, u, v;  // as preset if there is no single point
   } cases[] = {{{{1, 2, 0}, {0, 0, 2}}, 1, 2.5, 1, 2},
-               {{{1, 2, 0}, {0, 0, 1e-9}}, 1, 5e9, 1, 2},  // a short vector is no parallel one
+               {{{1, 2, 0}, {0, 0, 1e-9}}, 1, 5e9, 1, 2},  // a short vector isn't taken for a parallel one
                {{{1, 2, 0}, {1e9, 0, 1}}, 0, -7, -7, -7},
                {{{1, 2, 5}, {1, 0, 0}}, 2, -7, -7, -7}};
   for (const auto& c : cases) {
@@ -88,7 +88,8 @@ TEST(ZEOMathPlane, MeetsPlanes) {
   const ZEOMathPlane plane(ZEOMathPoint(10, 0, 0), ZEOMathVector(0, 1, 2));
   ZEOMathLine line;
   ASSERT_EQ(plane.Intersect(ZEOMathPlane(ZEOMathPoint(0, 4, 0), ZEOMathVector(0, -1, 1)), line), 1);
-  // On both planes: y + 2z = 0 and z - y = -4; nearest to the middle of the origins.
+  // The planes are y + 2z = 0 and z - y = -4. The line's origin is its nearest point to the middle between the planes'
+  // origins.
   ExpectSame(line.GetOrigin(), ZEOMathPoint(5, 8.0 / 3, -4.0 / 3));
   ExpectSame(line.GetDirection(), ZEOMathI);
   EXPECT_EQ(plane.Intersect(ZEOMathPlane(ZEOMathPoint(0, 2, -1), ZEOMathVector(0, -1, -2)), line), 2);

@@ -9,7 +9,7 @@
 namespace {
 
 TEST(ZEOMathVector, UnitRule) {
-  const ZEOMathVector unit(0.6, 0.8, 0);  // Its square length is exactly 1.
+  const ZEOMathVector unit(0.6, 0.8, 0);  // its square length is exactly 1
   const struct {
     ZEOMathVector vector, expected;
   } cases[] = {{{3, 0, 4}, {0.6, 0, 0.8}},
@@ -33,7 +33,7 @@ TEST(ZEOMathVector, Angles) {
   EXPECT_EQ(null.GetAngleTo(-v), 0);
   EXPECT_EQ((-v).GetAngleTo(null), 0);
 
-  // Turning from x about an axis.
+  // Angles from x, measured around an axis.
   const struct {
     ZEOMathVector to, axis;
     double angle;

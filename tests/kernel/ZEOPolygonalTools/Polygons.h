@@ -13,7 +13,7 @@
 
 using Points = std::vector<ZEOMathPoint2D>;
 
-// Bars from point to point, and back to the first when closed. Each point becomes a vertex of its own.
+// Adds bars from point to point, and back to the first one if `closed`. Each point becomes a vertex of its own.
 inline std::vector<ZEOPolyBar2D*> AddWire(ZEOPolyPolygon2D& polygon, const Points& points, bool closed = true,
                                           int weight = 1) {
   std::vector<ZEOPolyVertex2D*> vertices(points.size());
@@ -26,7 +26,7 @@ inline std::vector<ZEOPolyBar2D*> AddWire(ZEOPolyPolygon2D& polygon, const Point
   return bars;
 }
 
-// A wire with its loop and face.
+// Adds a closed wire with its loop and face.
 inline ZEOPolyFace2D* AddOutline(ZEOPolyPolygon2D& polygon, const Points& points) {
   const std::vector<ZEOPolyBar2D*> bars = AddWire(polygon, points);
   ZEOPolyLoop2D* loop = nullptr;
@@ -68,7 +68,7 @@ inline std::map<int, double> GetAreaByNumber(const ZEOPolyPolygon2D& polygon) {
   return areas;
 }
 
-// Bars that cross, pass through a foreign vertex, or lie on another. Compares all with all.
+// Counts pairs of bars that cross or coincide, and vertices that lie on other bars. Compares all with all.
 inline int CountMeetings(ZEOPolyPolygon2D& polygon) {
   const ZEOPolyExactArithmetic exact(2);
   int count = 0;

@@ -95,8 +95,8 @@ TEST(ZEOPolyArrangement2D, TellsChangesAndNumbersRegions) {
   }
 }
 
-// Union and intersection have the area of both operands, for an outline and a copy that was moved a little; what was
-// made planar stays so.
+// For an outline and a slightly moved copy, union and intersection together have the area of both operands. A second
+// run on the result changes nothing.
 TEST(ZEOPolyArrangement2D, KeepsAreasOfNearCopies) {
   std::mt19937 random(7);
   const auto draw = [&] { return random() / 4294967296.0; };
@@ -137,8 +137,8 @@ TEST(ZEOPolyArrangement2D, KeepsAreasOfNearCopies) {
   }
 }
 
-// Rounds of many points, and boxes on whole numbers, whose sides lie on each other. Some run clockwise: these count
-// only where the way matters.
+// Circles of many points, and boxes on whole numbers, whose sides overlap. Where the orientation matters, some outlines
+// run clockwise.
 TEST(ZEOPolyArrangement2D, CoversTheSameWithoutHiddenBars) {
   using Cover = ZEOPolyArrangement2D::Cover;
   std::mt19937 random(5);
@@ -176,14 +176,14 @@ TEST(ZEOPolyArrangement2D, CoversTheSameWithoutHiddenBars) {
   EXPECT_GT(nbReduced, 90);
 }
 
-// Vertices and faces minus bars are one more than the connected parts.
+// Euler's formula: vertices + faces - bars = connected parts + 1.
 TEST(ZEOPolyArrangement2D, CutsManyBars) {
   std::mt19937 random(3);
   const auto draw = [&] { return random() / 4294967296.0; };
   struct Case {
     const char* name;
     std::function<Points(double share)> makeBar;
-    int nbFaces;  // 0: as many as it takes
+    int nbFaces;  // 0: not checked
   };
   const Case cases[] = {
       {"random",

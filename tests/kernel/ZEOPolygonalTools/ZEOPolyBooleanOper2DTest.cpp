@@ -7,7 +7,8 @@
 
 namespace {
 
-// Area and number of loops of each face. Checks that the faces lie where the polygon's mark says.
+// Returns the area and the number of loops of each face. Checks that the loops run as the polygon's orientation mark
+// says.
 std::vector<std::pair<double, int>> Describe(const ZEOPolyPolygon2D& polygon) {
   std::vector<std::pair<double, int>> faces;
   for (const ZEOPolyFace2D* face : GetFaces(polygon)) {
@@ -80,7 +81,7 @@ TEST(ZEOPolyBooleanOper2D, KeepsTheOutlineOfOneOrientation) {
 
 struct NumberRule : ZEOPolyPolygonWNBuilder2D::WindingRule {
   int low, high;
-  double area = 0;  // times the winding number, of all regions asked for
+  double area = 0;  // sum of area times winding number over all regions
 
   NumberRule(int from, int to) : low(from), high(to) {}
   unsigned char Keep(ZEOPolyFace2D* region, int number) override {
@@ -95,7 +96,7 @@ TEST(ZEOPolyPolygonWNBuilder2D, KeepsRegionsByTheirNumber) {
     const char* name;
     int low, high, mode, keepHoles;
     std::vector<double> areas;  // of the kept faces
-    int nbFaces;                // with the unbounded one and the holes
+    int nbFaces;                // including the unbounded one and the holes
     int nbBars;
   };
   const Case cases[] = {

@@ -16,7 +16,7 @@ namespace {
 const ZEOTolerance tolerance;
 constexpr double Gap = 0.01;
 
-// Knows a source for each element, and counts how often it was told.
+// Records the source of each new element, and checks that no element is reported twice.
 struct SourceObserver : ZEOPolyOffsetObserver2D {
   std::map<const void*, const void*> sources;
   int nbOddArcs = 0;
@@ -60,7 +60,7 @@ double GetDistance(const ZEOMathPoint2D& p, ZEOPolyPolygon2D& polygon) {
   return nearest;
 }
 
-// There and back, the way back with vertices of its own.
+// Returns an outline that runs along the points and back, with separate vertices for the way back.
 Points MakeSlit(Points points) {
   for (int i = int(points.size()) - 2; i > 0; --i) points.push_back(points[i]);
   return points;
@@ -155,21 +155,21 @@ struct CutCounter : ZEOPolyOffsetObserver2D {
   HRESULT ReactToSplitBar(ZEOPolyBar2D*, ZEOPolyVertex2D*, ZEOPolyBar2D*) override { return ++nbCuts, S_OK; }
 };
 
-// Each vertex has the same, but the offset has to ask for it.
+// All vertices have the same offset, but the operator has to ask for it at each vertex.
 struct OwnOffsets : Rule {
   double offset = 0;
   unsigned char IsOffsetConstant() override { return 0; }
   unsigned char GetVertexOffset(ZEOPolyVertex2D*, double& own) override { return own = offset, 1; }
 };
 
-// All bars move beside their normals.
+// Moves all bars obliquely to their normals.
 struct Aside : Rule {
   unsigned char HasNoBarValues() override { return 0; }
   unsigned char GetBarValue(ZEOPolyBar2D*, double& value) override { return value = 0.3, 1; }
 };
 
-// One has bays that are narrower than the distance, each with hundreds of bars. The others are rough: within the
-// distance of each vertex are hundreds of others.
+// One outline has bays that are narrower than the distance, each with hundreds of bars. The others are rough: each
+// vertex has hundreds of others within the distance.
 TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
   constexpr int NbPoints = 10000;
   Points smooth, rough, spiky;
@@ -217,7 +217,7 @@ TEST(ZEOPolyOffsetOper2D, CutsFineOutlinesSeldom) {
   }
 }
 
-// The wire lies within the distance as a whole.
+// The whole wire lies within the distance of each of its points.
 TEST(ZEOPolyOffsetOper2D, LeavesNothingNearAWire) {
   Points wire;
   for (int k = 0; k < 150; ++k) wire.push_back({3 * std::cos(0.03 * k), 3 * std::sin(0.03 * k)});
@@ -233,9 +233,9 @@ TEST(ZEOPolyOffsetOper2D, LeavesNothingNearAWire) {
   EXPECT_EQ(nbLoops, 1);
 }
 
-// Offsets by the x and y of the vertex; bars have the value 0 when asked for.
+// Looks up the offset of a vertex by its x and y. With `hasBarValues`, all bars have the value 0.
 struct VariableRule : Rule {
-  std::map<std::pair<double, double>, std::vector<double>> offsets;  // where vertices coincide, in their order
+  std::map<std::pair<double, double>, std::vector<double>> offsets;  // by position: the offsets of its vertices
   bool hasBarValues = false;
 
   unsigned char IsOffsetConstant() override { return 0; }

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// An open wire as a loop there and back, with vertices of its own for the way back.
+// An open wire is a loop that runs there and back, with separate vertices for the way back.
 TEST(ZEOPolyPolygon2D, GrowsLoopsByHand) {
   ZEOPolyPolygon2D polygon;
   ZEOPolyFace2D* face = AddOutline(polygon, {{0, 0}, {1, 0}, {2, 0}, {1, 0}});
@@ -38,7 +38,7 @@ TEST(ZEOPolyPolygon2D, GrowsLoopsByHand) {
   ZEOPolyPolygonTools2D::GetVertices(first, from, to);
   EXPECT_EQ(start, from);
 
-  // A bar can be walked once each way, and only from its ends.
+  // Loops can use a bar once in each direction, and only from one of its ends.
   ZEOPolyLoop2D *back, *refused;
   EXPECT_EQ(polygon.AddLoop(from, first, refused), E_FAIL);
   EXPECT_EQ(polygon.AddLoop(nullptr, first, refused), E_FAIL);

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Collects triangles and their corners; checks that the old face goes before they come.
+// Collects triangles and their corners. Checks that the old face is removed before they are added.
 struct TriangleObserver : ZEOPolyPolygonObserver2D {
   std::vector<Points> triangles;
   std::set<ZEOPolyVertex2D*> corners;
@@ -46,7 +46,7 @@ Points Turned(Points points) {
   return points;
 }
 
-// A triangle with many points on each side, which rounding moves off it.
+// Returns a triangle with many points on each side. Rounding moves them slightly off the straight line.
 Points MakeDividedTriangle(int nbParts) {
   const ZEOMathPoint2D corners[] = {{0, 0}, {7, 0.1}, {0.3, 5}};
   Points points;
@@ -127,7 +127,7 @@ TEST(ZEOPolyTriangulateOper2D, KeepsTheSenseOfTheLoopAndTriangles) {
   EXPECT_EQ(faces.size(), 4u);
 }
 
-// Also where they enclose something, and they add nothing outside.
+// Bars inside the border divide the region, even if they enclose a part of it. Bars outside add nothing.
 TEST(ZEOPolyTriangulateOutline, OtherBarsDivideTheRegion) {
   ZEOPolyOutline2D outline;
   for (const Points& box : {MakeBox(0, 0, 9, 9), MakeBox(3, 3, 6, 6), MakeBox(12, 3, 15, 6)}) {

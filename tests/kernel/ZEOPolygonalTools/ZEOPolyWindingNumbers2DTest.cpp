@@ -6,7 +6,7 @@
 
 namespace {
 
-// Runs twice around its middle.
+// The loop runs twice around its middle.
 TEST(ZEOPolyWindingNumbers2D, CountsHowOftenALoopRunsAround) {
   std::vector<ZEOMathPoint2D> loop = {{0, 0}, {6, 0}, {6, 6}, {1, 6}, {1, 1}, {5, 1}, {5, 5}, {0, 5}};
   for (const int sense : {1, -1}) {

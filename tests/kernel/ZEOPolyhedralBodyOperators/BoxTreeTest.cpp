@@ -12,8 +12,8 @@ namespace {
 using Arrangement::BoxTree;
 using Pairs = std::vector<std::pair<int, int>>;
 
-// As the arrangement asks for them: in whole steps, with the numbers of the corners. A bar has -1 in place of the
-// third.
+// Finds pairs in the way the arrangement does: with coordinates in whole steps, and with the numbers of the corners.
+// Bars have -1 as their third corner.
 Pairs FindPairs(const support::Triangles& mesh) {
   const auto getCorners = [&](int i) {
     const auto [a, b, c] = mesh.corners[i];
@@ -37,7 +37,7 @@ Pairs FindPairs(const support::Triangles& mesh) {
 
 ZEOMathPoint Round(double x, double y, double z) { return {std::rint(x), std::rint(y), std::rint(z)}; }
 
-// All boxes meet at the hub. Whoever tests all pairs there never ends.
+// All boxes meet at the hub. Testing all pairs there would take forever.
 TEST(BoxTree, SparesPairsAroundAHub) {
   constexpr int NbTriangles = 20000;
   support::Triangles fan;
@@ -53,7 +53,7 @@ TEST(BoxTree, SparesPairsAroundAHub) {
   EXPECT_LT(FindPairs(fan).size(), 10u * NbTriangles);
 }
 
-// The boxes of needles from a corner to a row of small triangles meet nearly all of these.
+// The boxes of needles from a corner to a row of small triangles overlap nearly all of these triangles.
 TEST(BoxTree, SparesPairsBesideAFewNeedles) {
   constexpr int NbNeedles = 2000, NbOthers = 10;  // for each needle
   support::Triangles mesh;
@@ -72,7 +72,7 @@ TEST(BoxTree, SparesPairsBesideAFewNeedles) {
   EXPECT_LT(FindPairs(mesh).size(), 20u * NbNeedles);
 }
 
-// The walls of thin spikes all around a tall star stand at an angle, so that their boxes meet those of many others.
+// The walls of a tall star with thin spikes are oblique to the axes, so that their boxes overlap many others.
 TEST(BoxTree, SparesPairsOfTallWalls) {
   constexpr int NbSpikes = 5000;
   support::Triangles star;
@@ -119,7 +119,7 @@ TEST(BoxTree, SparesPairsOfSlantingWires) {
   EXPECT_LT(FindPairs(mesh).size(), 10u * NbWires * NbWires);
 }
 
-// Triangles from one hub that overlap in their plane, each pair of them once.
+// Triangles around one hub overlap in their plane. Each pair is found once.
 TEST(BoxTree, FindsAllPairsAroundAHub) {
   constexpr int NbTriangles = 1000;
   Random random(3);
@@ -148,7 +148,7 @@ TEST(BoxTree, FindsAllPairsAroundAHub) {
   EXPECT_LT(pairs.size(), 2u * nbWanted);
 }
 
-// Triangles at one bar that lie on each other.
+// Triangles at one bar, many of which overlap.
 TEST(BoxTree, FindsAllPairsAroundABar) {
   constexpr int NbPages = 1000, NbAngles = 300;
   Random random(4);
@@ -173,7 +173,7 @@ TEST(BoxTree, FindsAllPairsAroundABar) {
   EXPECT_LT(pairs.size(), 2u * nbWanted);
 }
 
-// Triangles around a straight line of bars: some of them pass each other beside it.
+// Triangles around a straight line of bars. Some of them overlap away from the line.
 struct Pages {
   support::Triangles mesh;
   struct Page {
@@ -197,8 +197,8 @@ struct Pages {
     }
   }
 
-  // Without a common vertex: whether they stand at the same angle, and the upper side of the one that begins below
-  // rises above the lower side of the other.
+  // Returns whether two triangles without a common vertex overlap: they have the same angle, and the upper side of the
+  // lower triangle rises above the lower side of the other one.
   bool DoCross(int i, int j) const {
     const bool isFirstBelow = page[i].height[0] < page[j].height[0];
     const Page &below = page[isFirstBelow ? i : j], &above = page[isFirstBelow ? j : i];

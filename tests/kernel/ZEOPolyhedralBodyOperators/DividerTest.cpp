@@ -4,7 +4,7 @@
 
 namespace {
 
-// Counts what it is asked.
+// Counts the orientation tests.
 struct CountingPlane {
   std::vector<std::array<double, 2>> places;
   int nbTurns = 0;
@@ -21,7 +21,7 @@ struct CountingPlane {
   }
 };
 
-// A row of points makes needles side by side. Whoever walks across them for each point never ends.
+// A row of points makes needles side by side. Walking across them for each point would take forever.
 TEST(Divider, FindsPlacesInLongRows) {
   constexpr int NbPoints = 20000;
   for (const bool hasBars : {true, false}) {

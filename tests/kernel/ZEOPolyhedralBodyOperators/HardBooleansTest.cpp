@@ -25,7 +25,7 @@ namespace {
 using Body = ZEORef<ZEOPolyBody>;
 constexpr double Resolution = 0.001;
 
-// The result is ready, and each of its cells has a source.
+// Runs a Boolean, and checks that its result is ready and that each of its cells has a source.
 Body Combine(const Body& one, const Body& two, int operation, bool keepsWalls) {
   ZEOPolyBodyOverlayOptions options;
   options.SetKeepDividing(2, keepsWalls);
@@ -42,7 +42,7 @@ Body Combine(const Body& one, const Body& two, int operation, bool keepsWalls) {
   return result;
 }
 
-// Union, intersection and removal, whose volumes fit those of the operands.
+// Returns union, intersection and removal, and checks that their volumes fit those of the operands.
 std::array<Body, 3> CombineAll(const Body& one, const Body& two, bool keepsWalls = false) {
   const std::array results{Combine(one, two, 1, keepsWalls), Combine(one, two, 2, keepsWalls),
                            Combine(one, two, 3, keepsWalls)};
@@ -52,7 +52,8 @@ std::array<Body, 3> CombineAll(const Body& one, const Body& two, bool keepsWalls
   return results;
 }
 
-// Boxes that miss the whole numbers by about the resolution leave layers, folds and needles, which the next one meets.
+// Boxes whose coordinates are off whole numbers by about the resolution leave layers, folds and needles, which the next
+// box meets.
 TEST(HardBooleans, GoOnWithTheirOwnResults) {
   Random random(5);
   for (int i = 0; i < GetNbCases(40, 2000) && !HasFailure(); ++i) {
@@ -72,7 +73,8 @@ TEST(HardBooleans, GoOnWithTheirOwnResults) {
   }
 }
 
-// Near its edges the rest has faces of single triangles smaller than the resolution, which rounding may turn over.
+// Near its edges, the result of the removal has faces of single triangles that are smaller than the resolution.
+// Rounding may reverse them.
 TEST(HardBooleans, PutPartsTogetherAgain) {
   const Triangles cube = support::MakeTiledCube(4, 4, 4).Move(2, 2, 1);
   Triangles angle = support::MakePrism({{0, 0, 0}, {0, -1, 0}, {3, -1, 0}, {3, -3, 0}, {4, -3, 0}, {4, 0, 0}}, 4);
@@ -96,7 +98,7 @@ TEST(HardBooleans, TakeSkinsThatTouch) {
   }
 }
 
-// Two boxes side by side grow together as a whole, though the other body is near to a part of their contact alone.
+// Two boxes side by side are merged along their whole contact, although the other body is only near a part of it.
 TEST(HardBooleans, LeaveNoPartOfAContact) {
   Random random(1);
   for (int i = 0; i < 20; ++i) {
@@ -110,7 +112,7 @@ TEST(HardBooleans, LeaveNoPartOfAContact) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 560 + 2 + 4 * (end - start), 1e-3) << i;
   }
-  // Where they lie on each other in part, edges beside the contact get new points.
+  // If the sides coincide only in part, edges beside the contact get new points.
   for (int i = 0; i < 10; ++i) {
     const ZEOMathVector axis = random.Direction();
     const double angle = random.Real(0, 6);
@@ -154,7 +156,7 @@ TEST(HardBooleans, LeaveNoFlakes) {
       for (ZEOPolyCellOrbit* skin = result->GetVolume(1)->GetFirstOrbit(); skin; skin = skin->GetNextOrbit())
         EXPECT_NE(skin->GetLocation(), 2) << "a void, at " << angle;
     }
-    // Between the walls of both, only what is thicker than the resolution is a volume.
+    // Between the walls of both bodies, only layers that are thicker than the resolution are volumes.
     const Body walled = Combine(one, two, 1, true);
     EXPECT_LT(walled->GetNbVolumes(), 8) << angle;
     EXPECT_NEAR(GetVolume(walled), GetVolume(results[0]), Resolution * GetArea(one)) << angle;
@@ -193,7 +195,8 @@ double GetLongestWay(const Triangles& from, const Triangles& to) {
   return std::sqrt(square);
 }
 
-// The cylinder's top is a fan of triangles. A wall near the tip of the fan passes all its bars almost in one place.
+// The cylinder's top is a fan of triangles. A wall near the tip of the fan crosses all its bars almost at the same
+// point.
 TEST(HardBooleans, LeaveCornersInTheirPlaces) {
   for (const double offset : {0.01, 0.02, 0.05}) {
     const Triangles cylinder = support::MakeCylinder(10, 5, 200);
@@ -222,8 +225,8 @@ TEST(HardBooleans, CutManyGroovesIntoFewPieces) {
   EXPECT_EQ(grooved->GetNbFaces(), 6 + 4 * count);
 }
 
-// The diagonals of the squares pass through one edge of the beam only. What keeps needles away there must not make them
-// on the next sides.
+// The diagonals of the squares pass through only one edge of the beam. The rule that avoids needles there must not
+// create them on the next sides.
 TEST(HardBooleans, CutABeamIntoSlicesOfFewPieces) {
   constexpr int count = 200;
   Triangles squares;
@@ -255,7 +258,7 @@ TEST(HardBooleans, CutFansThatLieOnEachOtherIntoFewPieces) {
   }
 }
 
-// Their first needles lie nearer to each other than the tolerance, and begin in one corner.
+// The first needles of both caps are nearer to each other than the tolerance, and start at the same corner.
 TEST(HardBooleans, CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces) {
   constexpr int count = 1200;
   const Body fine = MakePolyBody(support::MakeCylinder(0.9, 2, count)),
@@ -267,7 +270,7 @@ TEST(HardBooleans, CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces) {
   EXPECT_LT(arrangement.GetNbVertices(), 20 * count);
 }
 
-// The edges of thin faces from one corner cross nearly all of those of a copy beside them.
+// Thin faces start at one corner. Their edges cross nearly all edges of a copy beside them.
 TEST(HardBooleans, BundlesOfEdgesShareThePlacesWhereTheyPass) {
   constexpr int count = 100;
   std::vector<ZEOMathPoint> outline{{0, 0, 0}};
@@ -283,7 +286,7 @@ TEST(HardBooleans, BundlesOfEdgesShareThePlacesWhereTheyPass) {
   CombineAll(one, two);
 }
 
-// Tilted needles are paired in another way than upright ones. The second tool lies nearer to the pipe than the
+// Tilted needles are paired in a different way from upright ones. The second tool is nearer to the pipe than the
 // tolerance.
 TEST(HardBooleans, CutTiltedNeedlesLikeUprightOnes) {
   const Triangles pipe = support::MakeCylinder(10, 100, 300).Move(0, 0, -50);

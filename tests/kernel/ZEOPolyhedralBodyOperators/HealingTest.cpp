@@ -20,7 +20,7 @@ namespace {
 
 constexpr double Pi = std::numbers::pi;
 
-// Without the triangles of one group.
+// Returns the mesh without the triangles of one group.
 Triangles Without(Triangles mesh, int group) {
   const Triangles all = mesh;
   mesh.corners.clear();
@@ -32,7 +32,7 @@ Triangles Without(Triangles mesh, int group) {
   return mesh;
 }
 
-// Each side of a cube of size 2 by itself, moved a little.
+// Returns the six sides of a cube of size 2, separate and each moved a little.
 Triangles MakeLooseCube(double shift) {
   Triangles cube;
   for (int i = 0; i < 6; ++i) {
@@ -91,7 +91,7 @@ TEST(Healing, MakesSolids) {
   }
 }
 
-// One face that comes back to edges of its own.
+// The body is a single face that touches itself at its edges.
 TEST(Healing, DividesWhatTouchesItself) {
   std::mt19937 random(1);
   for (int i = 0; i < 40; ++i) {
@@ -137,7 +137,7 @@ TEST(Healing, LeavesOnlyTheRoomBetweenVolumes) {
   EXPECT_NEAR(GetTriangles(*healed).GetVolume(), 7, 1e-9);
 }
 
-// Once turned, the walls of the blocks lie in each other but for the last places of their numbers.
+// When the blocks are rotated, their walls coincide except for rounding.
 TEST(Healing, MakesTouchingPartsCommon) {
   Triangles blocks;
   const double bounds[][6] = {{0, 12, 0, 12, 0, 2},   {0, 12, 0, 12, 10, 12}, {0, 2, 0, 12, 2, 10},
@@ -184,7 +184,7 @@ TEST(Healing, LeavesFlatWallsFlat) {
   EXPECT_NEAR(GetTriangles(*healed).GetVolume(), 1000, 1e-6);
 }
 
-// What lies on itself facing both ways goes; what crosses gets common edges.
+// Triangles that coincide and face opposite ways are removed. Faces that cross get common edges.
 TEST(Healing, MakesSkins) {
   Triangles flap = MakeSquare(2);
   flap.Append(MakeSquare(1).Move(2, 0, 0)).Append(MakeSquare(1).Move(2, 0, 0).Invert());
@@ -193,7 +193,7 @@ TEST(Healing, MakesSkins) {
     double area;
     int nbEdges;
   } cases[] = {
-      {flap, 4, 3},  // One edge names those of the flap too.
+      {flap, 4, 3},  // one edge also has the flap's edges as sources
       {MakeSquare(2).Append(MakeSquare(2).Move(0, -1, 0).Turn({1, 0, 0}, Pi / 2).Move(0, 1, 0)), 8, 9},
   };
   for (const auto& [mesh, area, nbEdges] : cases) {
@@ -220,7 +220,7 @@ TEST(Healing, Failures) {
   EXPECT_EQ(healing.GetResult(healed.Out(), nullptr), E_FAIL);
 }
 
-// Two boxes that touch keep the wall between them, while the two sides of a leaf go.
+// Two boxes that touch keep the wall between them, but the two coinciding sides of a leaf are removed.
 TEST(Repair, KeepsWhereShellsTouch) {
   Triangles leaf;
   for (const ZEOMathPoint& point : {ZEOMathPoint(0, 0, 0), ZEOMathPoint(2, 0, 0), ZEOMathPoint(2, 2, 0),
@@ -232,7 +232,7 @@ TEST(Repair, KeepsWhereShellsTouch) {
   leaf.AddQuad(2, 5, 4, 1, 2);
   const std::pair<Triangles, double> cases[] = {{MakeCube(2).Append(MakeCube(2).Move(2, 0, 0)), 44}, {leaf, 4}};
   for (const auto& [mesh, area] : cases) {
-    // What crosses needs the repair.
+    // The crossing square makes the repair necessary.
     Triangles crossed = mesh;
     crossed.Append(MakeSquare(10).Move(-5, -5, 0).Turn({1, 0, 0}, 0.3));
     const ZEORef<ZEOPolyBody> body = MakePolyBody(crossed, Kind::Skin);
@@ -298,7 +298,7 @@ TEST(Repair, KeepsVolumesApart) {
     ZEORef<ZEOPolyBody> body = MakePolyBody(mesh);
     ASSERT_EQ(body->GetNbVolumes(), nbVolumes);
     ZEOPolyBodyRepair repair{ZEOPolyBodyRepair::Options(ZEOTolerance())};
-    for (int run = 1; run <= 2; ++run) {  // The second one finds nothing to mend.
+    for (int run = 1; run <= 2; ++run) {  // the second run has nothing to repair
       ZEORef<ZEOPolyBody> healed;
       Reports reports;
       ASSERT_EQ(repair.Run(body.Get(), nullptr, &reports), S_OK);
@@ -306,7 +306,9 @@ TEST(Repair, KeepsVolumesApart) {
       EXPECT_EQ(healed->GetNbVolumes(), nbVolumes);
       EXPECT_EQ(healed->GetNbFaces(), nbFaces);
       EXPECT_NEAR(GetVolume(healed), expected, 1e-6);
-      EXPECT_EQ(reports.unedited.size() == reports.sources.size() - nbVolumes, run == 2);  // volumes are never told so
+      EXPECT_EQ(reports.unedited.size() == reports.sources.size() - nbVolumes,
+                // Volumes are never reported as unedited.
+                run == 2);
       body = healed;
     }
   }

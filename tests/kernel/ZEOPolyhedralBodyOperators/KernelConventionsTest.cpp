@@ -9,7 +9,7 @@
 
 namespace {
 
-// What one side of a square holds, cut by another body.
+// Returns one side of a square that is cut by another body.
 support::Triangles Cut(const ZEORef<ZEOPolyBody>& square, const ZEORef<ZEOPolyBody>& cutter, int side) {
   ZEOPolyBodySplitter splitter;
   splitter.AddOperand(square.Get());
@@ -20,9 +20,9 @@ support::Triangles Cut(const ZEORef<ZEOPolyBody>& square, const ZEORef<ZEOPolyBo
   return result ? support::GetTriangles(*result) : support::Triangles();
 }
 
-// Side 1 is the left of the directed cut on operand 1's triangles, and behind a cutting surface.
+// Side 1 lies on the left of the directed cut, seen on operand 1's triangles, and behind a cutting surface.
 TEST(KernelConventions, CutSides) {
-  // One points along z, the other along x, so they cross along y.
+  // One square faces along z, the other along x, so they cross along y.
   support::Triangles flat = support::MakeSquare(4);
   flat.Move(-1, -2, 0);
   support::Triangles standing = support::MakeSquare(4);

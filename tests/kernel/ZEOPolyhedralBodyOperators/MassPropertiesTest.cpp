@@ -24,7 +24,7 @@ constexpr double Pi = 3.14159265358979323846;
 struct Mass {
   double volume, area;
   ZEOMathPoint centre;
-  ZEOMathVector moments;  // About the axes through the centre.
+  ZEOMathVector moments;  // about the axes through the centre
 };
 
 // A sphere of radius 4 around a void of radius 2.
@@ -57,7 +57,7 @@ const struct {
 
 }  // namespace
 
-// Twice as fine, four times as near to the formulas, wherever the body stands.
+// With twice the divisions, results are four times as near to the formulas, wherever the body is.
 TEST(MassProperties, ConvergeToTheFormulas) {
   const ZEOMathVector axis(1, 2, -1);
   const ZEOMath3x3Matrix turn(axis, 0.7), back(axis, -0.7);

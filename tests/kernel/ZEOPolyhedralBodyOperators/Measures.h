@@ -6,7 +6,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyVolume.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
-// Without a body 0.
+// Returns the volume, or 0 without a body.
 inline double GetVolume(const ZEORef<ZEOPolyBody>& body) {
   ZEOMathPoint centre;
   double volume = 0;

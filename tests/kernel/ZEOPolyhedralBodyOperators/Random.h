@@ -6,10 +6,10 @@
 
 #include "support/Triangles.h"
 
-// Few cases in every run, many when the environment asks for them.
+// Returns `few`, or `many` if the environment variable ZEO_LONG_TESTS is set.
 inline int GetNbCases(int few, int many) { return std::getenv("ZEO_LONG_TESTS") ? many : few; }
 
-// The same in every run.
+// Random numbers and shapes, the same in every run.
 class Random {
  public:
   explicit Random(int seed) : _engine(seed) {}
@@ -17,7 +17,7 @@ class Random {
   double Real(double from, double to) { return from + (to - from) * (_engine() / 4294967296.0); }
   ZEOMathVector Direction() { return {Real(-1, 1), Real(-1, 1), Real(0.1, 1)}; }
 
-  // A closed shape about the origin, mostly turned and moved.
+  // Returns a closed shape around the origin, mostly turned and moved.
   support::Triangles Shape() {
     support::Triangles shape;
     switch (Int(4)) {
@@ -38,7 +38,7 @@ class Random {
     return shape;
   }
 
-  // A sheet around the origin, mostly along z = 0, with bars a few ten resolutions long.
+  // Returns a wavy sheet around the origin, near the plane z = 0, with bars of some fifty resolutions.
   support::Triangles WavySheet(double size) {
     support::Triangles sheet = support::MakeSquare(size, static_cast<int>(20 * size)).Move(-size / 2, -size / 2, 0);
     const double height = Real(0.1, 1), x = Real(0.5, 3), y = Real(0.5, 3), startX = Real(0, 6), startY = Real(0, 6);

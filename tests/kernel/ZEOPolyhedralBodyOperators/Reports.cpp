@@ -14,7 +14,7 @@
 
 namespace {
 
-// A vertex as a point, an edge as segments, a face as triangles.
+// The pieces of a cell: a vertex is a point, an edge consists of segments, a face of triangles.
 struct Shape {
   explicit Shape(const ZEOPolyCell& cell) : dimension(cell.GetDimension()) {
     if (const ZEOPolyVertex* vertex = cell.CastToVertex()) {
@@ -70,14 +70,14 @@ struct Shape {
       return isOn(GetMiddle(corners)) && std::all_of(corners.begin(), corners.end(), isOn);
     });
   }
-  // 1 or -1; 0 when the dimensions differ.
+  // Returns 1 or -1, or 0 for vertices and if the dimensions differ.
   int GetOrientationOn(const Shape& other, double tolerance) const {
     if (dimension != other.dimension || dimension == 0) return 0;
     const auto* under = other.FindPiece(GetMiddle(piece[0]), tolerance);
     return GetDirection(piece[0]) * GetDirection(*under) > 0 ? 1 : -1;
   }
 
-  // The same points and triangles, in any order.
+  // Returns whether both consist of the same points and triangles, in any order.
   bool IsCopyOf(const Shape& other) const {
     const auto isIn = [](const auto& list) {
       return [&list](const auto& value) { return std::find(list.begin(), list.end(), value) != list.end(); };
@@ -121,7 +121,7 @@ void CheckSources(const ZEOPolyBody& result, const Reports& reports, const std::
     for (int number = 1; number <= static_cast<int>(operands.size()); ++number) {
       SCOPED_TRACE("cell " + std::to_string(cell->GetCellTag()) + " of dimension " +
                    std::to_string(cell->GetDimension()) + ", operand " + std::to_string(number));
-      // The lowest cells that hold it, and how it lies on them.
+      // The lowest cells on which it lies, with its orientation on them.
       std::map<const ZEOPolyCell*, int> wanted, found;
       int lowest = 3;
       for (const ZEOPolyCell* candidate : GetCells(*operands[number - 1])) {

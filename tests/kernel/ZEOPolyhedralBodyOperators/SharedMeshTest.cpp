@@ -14,7 +14,7 @@ using namespace support;
 
 namespace {
 
-// The solid inside a closed skin, with the same cells; its faces show parts of one mesh.
+// Makes a solid of a closed skin, with the same cells. Its faces are parts of one mesh.
 ZEORef<ZEOPolyBody> ShareOneMesh(const ZEOPolyBody& skin) {
   const ZEORef<ZEOPolyMeshImpl> whole(ZEOPolyMeshImpl::New(1, 0, 0));
   ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));

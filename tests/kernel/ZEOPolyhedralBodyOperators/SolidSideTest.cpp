@@ -44,7 +44,7 @@ TEST(ZEOPolyBodySolidOrientationChecker, TellsTheSideOfTheMatter) {
   }
 }
 
-// A wall inside counts only as long as it has sides.
+// A wall inside the body is only left out once it is marked as two-sided.
 TEST(ZEOPolyBodySolidOrientationChecker, LeavesTwoSidedFacesOut) {
   Triangles rooms;
   for (const double x : {0, 2, 4})

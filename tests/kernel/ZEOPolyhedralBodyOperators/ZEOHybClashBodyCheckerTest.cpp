@@ -16,7 +16,7 @@ using testing::Pair;
 
 namespace {
 
-// The clashing faces by their ranks in the body.
+// Returns the pairs of clashing faces, by their ranks in the body.
 std::vector<std::pair<int, int>> GetClashes(const ZEOBody& body, const ZEOHybClashBodyChecker& checker) {
   const ZEOListPtrZEOCell faces = body.GetCells(2);
   const auto rankOf = [&](ZEOFace* face) { return faces.Locate(face); };
@@ -64,7 +64,7 @@ TEST(ZEOHybClashBodyChecker, FindsCrossingFaces) {
 TEST(ZEOHybClashBodyChecker, TellsOverlapsFromContacts) {
   const struct {
     std::array<ZEOMathPoint, 2> second;
-    std::array<int, 3> clashes;  // without contacts, with them, and with those alone that lie on each other
+    std::array<int, 3> clashes;  // without contacts, with all of them, and only with those that overlap
   } cases[] = {{{{{4, 1, 0}, {1, 4, 0}}}, {0, 1, 1}},
                {{{{-4, 1, 0}, {-1, 4, 0}}}, {0, 0, 0}},
                {{{{4, 1, 3}, {1, 4, 3}}}, {0, 0, 0}}};
@@ -85,7 +85,7 @@ TEST(ZEOHybClashBodyChecker, TellsOverlapsFromContacts) {
   }
 }
 
-// A needle that is thinner than the resolution lies between the first triangle and the last one, or only a gap.
+// Between the first triangle and those below it lies a needle that is thinner than the resolution, or only a gap.
 TEST(ZEOHybClashBodyChecker, TellsContactsFromNarrowPlaces) {
   for (const bool isGap : {false, true}) {
     Triangles scene;

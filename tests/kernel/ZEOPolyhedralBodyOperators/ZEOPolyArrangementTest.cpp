@@ -18,7 +18,7 @@ using support::Triangles;
 
 namespace {
 
-// What at least so many operands cover.
+// Keeps the space that at least `times` operands cover.
 class CoverRule : public ZEOPolyArrangementRule {
  public:
   explicit CoverRule(int times) : _times(times) {}
@@ -32,7 +32,8 @@ class CoverRule : public ZEOPolyArrangementRule {
   int _times;
 };
 
-// The volumes covered once, twice and so on; each is a closed body that is ready to be used.
+// Returns the volumes that are covered at least once, twice and so on. Checks that each is a closed body that is ready
+// for use.
 std::vector<double> GetCoveredVolumes(const std::vector<Triangles>& operands, double tolerance) {
   ZEOPolyBodyOverlayOptions options;
   options.SetOverlayTolerance(tolerance);
@@ -58,7 +59,7 @@ std::vector<double> GetCoveredVolumes(const std::vector<Triangles>& operands, do
   return volumes;
 }
 
-// What is covered once, twice and so on adds up to the operands.
+// Checks that the volumes covered once, twice and so on add up to those of the operands.
 void CheckSum(const std::vector<Triangles>& operands, double tolerance = 0.001) {
   double sum = 0, wanted = 0, area = 0;
   for (double volume : GetCoveredVolumes(operands, tolerance)) sum += volume;
@@ -100,7 +101,8 @@ TEST(ZEOPolyArrangement, CountsTheCellsOfBoxes) {
   }
 }
 
-// A body against itself, turned or moved a little: within the tolerance all is common, just above it all is thin.
+// A body and a copy that is turned or moved a little. Within the tolerance everything coincides, and just above it all
+// layers are thin.
 TEST(ZEOPolyArrangement, TakesNearCopies) {
   const Triangles shapes[] = {support::MakeCube(10), support::MakeSphere(10, 8, 12), support::MakeTorus(10, 3, 16, 10),
                               support::MakeBox({0, 0, 0}, {100, 10, 0.05})};
@@ -127,7 +129,7 @@ TEST(ZEOPolyArrangement, KeepsTheSumOfRandomPairs) {
   }
 }
 
-// A double cone with so many triangles at its tip, which stands at the origin.
+// Makes a cone with its tip at the origin. `segments` triangles meet there, and as many in the middle of its flat end.
 Triangles MakeCone(int segments) {
   Triangles cone;
   const int tip = cone.AddPoint({0, 0, 0}), top = cone.AddPoint({0, 0, 10});
@@ -145,7 +147,7 @@ Triangles MakeCone(int segments) {
 
 TEST(ZEOPolyArrangement, TakesHardInput) {
   const Triangles cone = MakeCone(300);
-  Triangles posts;  // All go through one face of a plate.
+  Triangles posts;  // all pass through one face of a plate
   const int side = GetNbCases(20, 50);
   for (int i = 0; i < side * side; ++i) {
     const double x = 1 + 3 * (i % side), y = 1 + 3 * (i / side);
@@ -170,7 +172,7 @@ TEST(ZEOPolyArrangement, TakesHardInput) {
   }
 }
 
-// Divides the triangle in which the corner lies.
+// Adds a corner, and divides the triangle in which it lies.
 void AddCorner(Triangles& mesh, const ZEOMathPoint& corner) {
   const int added = mesh.AddPoint(corner);
   for (std::size_t i = 0; i < mesh.corners.size(); ++i) {
@@ -187,7 +189,7 @@ void AddCorner(Triangles& mesh, const ZEOMathPoint& corner) {
   }
 }
 
-// Where near corners become one, triangles may be turned over, and would lie folded on their neighbours.
+// Where near corners are merged, triangles may be reversed, and would be folded onto their neighbours.
 TEST(ZEOPolyArrangement, FlatFacesHaveNoFolds) {
   const struct {
     ZEOMathPoint corner, low, high;  // of the plate, and of the block on it
@@ -220,7 +222,7 @@ TEST(ZEOPolyArrangement, FlatFacesHaveNoFolds) {
   }
 }
 
-// Bars are turned only where the operand has no triangle already that would then be there twice.
+// A bar is only flipped if the operand doesn't contain one of the new triangles already.
 TEST(ZEOPolyArrangement, TurnsNothingOntoOtherTriangles) {
   Triangles plate = support::MakeBox({1, 1, 1}, {3, 4, 2}), cube = support::MakeBox({2, 2, 2}, {6, 6, 6});
   AddCorner(plate, {1.9, 2.05, 2});
@@ -244,15 +246,15 @@ TEST(ZEOPolyArrangement, TurnsNothingOntoOtherTriangles) {
   }
 }
 
-// Around their ends both sides are in one region, also where no edge tells of the end.
+// Around the ends of an open surface, both sides are in the same region, even if the surface has no edge there.
 TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
   const ZEORef<ZEOPolyBody> cube(support::MakePolyBody(support::MakeCube(4)));
   const ZEOMathPoint points[] = {{-1, 0, 2}, {1, 0, 2}, {0, -1, 3}, {0, 1, 3}, {5, 0, 0}, {6, 0, 0}, {5, 1, 0}};
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   for (const ZEOMathPoint& point : points) mesh->AddVertex(point);
-  mesh->AddTriangle(1, 2, 3);  // Two that lean over the cube,
+  mesh->AddTriangle(1, 2, 3);  // two triangles that lean over the cube,
   mesh->AddTriangle(2, 1, 4);
-  mesh->AddTriangle(5, 6, 7);                 // and one beside it.
+  mesh->AddTriangle(5, 6, 7);                 // and one beside it
   for (const bool hasEdge : {false, true}) {  // on one of the borders
     const ZEORef<ZEOPolyBody> flaps(ZEOPolyBody::NewNative(0));
     ZEOPolyFace* face = flaps->MakeFace(mesh.Get());
@@ -273,7 +275,8 @@ TEST(ZEOPolyArrangement, OpenSurfacesWithoutEdgesEncloseNothing) {
   }
 }
 
-// A box on a bar: beside an edge or corner of the bar lies a diagonal of the box, or where it crosses one of the bar.
+// A box on a long bar. Near an edge or corner of the bar lies a diagonal of the box, or the point where it crosses a
+// diagonal of the bar.
 TEST(ZEOPolyArrangement, DiagonalsOfFlatFacesBendNoEdges) {
   const auto mirror = [](Triangles mesh, int axis, double sum) {
     for (ZEOMathPoint& point : mesh.points) {
@@ -307,7 +310,8 @@ TEST(ZEOPolyArrangement, DiagonalsOfFlatFacesBendNoEdges) {
   }
 }
 
-// What is thinner than the tolerance lies on a surface with both its sides, wherever their bars pass each other.
+// Both sides of a solid that is thinner than the tolerance are merged with the surface on which it lies, wherever their
+// bars cross.
 TEST(ZEOPolyArrangement, ThinSolidsLieFlatOnSurfaces) {
   const ZEOMathPoint outline[] = {{1, 2, 0}, {2, 2, 0}, {4, 2, 0}, {4, 3, 0}, {3, 3, 0}, {2, 3, 0}, {1, 3, 0}};
   Triangles plate;
@@ -361,8 +365,8 @@ TEST(ZEOPolyArrangement, SheetsAroundALineKeepFewTriangles) {
   EXPECT_LT(nbTriangles, 1000);
 }
 
-// Sheets of many heights around a line, cut where a bar of the other operand passes through it: they stay apart there,
-// and each becomes two.
+// Sheets of many heights meet in a line, which a bar of the other operand crosses. The sheets stay separate there, and
+// each is cut in two.
 TEST(ZEOPolyArrangement, SheetsOfManyHeightsAreCutInTwo) {
   constexpr int NbSheets = 150;
   Random random(1);
@@ -388,7 +392,7 @@ TEST(ZEOPolyArrangement, SheetsOfManyHeightsAreCutInTwo) {
   EXPECT_EQ(nbPieces, 2 * NbSheets);
 }
 
-// All regions, and the surfaces that bound none.
+// Keeps all regions, and the surfaces that bound none.
 class SpaceRule : public ZEOPolyArrangementRule {
  public:
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return region; }
@@ -396,7 +400,7 @@ class SpaceRule : public ZEOPolyArrangementRule {
   unsigned char HasVolumes(const ZEOPolyArrangement&) const override { return 1; }
 };
 
-// Sheets nearly on each other: what was between them is gone, or stays closed.
+// The sheets nearly coincide. The space between them is either removed or stays closed.
 TEST(ZEOPolyArrangement, SlitsBetweenSheetsCloseOrVanish) {
   Random random(3);
   for (int run = 0; run < GetNbCases(100, 2000); ++run) {
@@ -425,7 +429,7 @@ TEST(ZEOPolyArrangement, SlitsBetweenSheetsCloseOrVanish) {
   }
 }
 
-// Two wedges of one body with a common edge, and a slit between them that is hardly there.
+// Two wedges of one body with a common edge, and an extremely narrow slit between them.
 TEST(ZEOPolyArrangement, NeighboursAroundABarSeeOneRegion) {
   Random random(0);
   const double slits[] = {1e-12, 1e-11, 1e-10};

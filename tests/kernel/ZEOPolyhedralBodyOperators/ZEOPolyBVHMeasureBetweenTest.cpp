@@ -49,7 +49,7 @@ Answer Ask(ZEOPolyBVHMeasureBetween& measure, const ZEORef<ZEOBVHTree>& tree1, c
   EXPECT_EQ(kind, answer.distance > 0);
   answer.distance = std::sqrt(answer.distance);
   EXPECT_NEAR(answer.on1.DistanceTo(answer.on2), answer.distance, 1e-7);
-  // The points on the lowest cells are the places, but for the resolution.
+  // The points on the lowest cells equal the measured points, except for the resolution.
   for (const auto& [point, place] : {std::pair(answer.point1, answer.on1), {answer.point2, answer.on2}}) {
     ZEOMathPoint position = place;
     if (point) point->GetPosition(position);
@@ -58,7 +58,7 @@ Answer Ask(ZEOPolyBVHMeasureBetween& measure, const ZEORef<ZEOBVHTree>& tree1, c
   return answer;
 }
 
-// Bodies that lie apart, touch or cross, turned in all ways.
+// Bodies that are apart, touch or cross, turned in all ways.
 class RandomBodies {
  public:
   Triangles Next() {
@@ -108,7 +108,7 @@ double GetDistance(const ZEOMathPoint& point, const Triangles& mesh) {
   });
   return std::sqrt(best);
 }
-// Where the line through the point passes the triangle; infinite when it doesn't.
+// Returns the distance along the line from the point to the triangle, or infinity if the line misses it.
 double GetGap(const ZEOMathPoint& point, const ZEOMathVector& direction, const ZEOMathPoint (&p)[3]) {
   const ZEOMathVector normal = (p[1] - p[0]) ^ (p[2] - p[0]);
   const double gap = (p[0] - point) * normal / (direction * normal);
@@ -183,7 +183,7 @@ TEST(ZEOPolyBVHMeasureBetween, MaximumAgreesWithManyPlaces) {
   }
 }
 
-// Large bodies are searched side by side. Their trees have branches of very different size.
+// Large bodies are searched in parallel. Their trees have branches of very different size.
 TEST(ZEOPolyBVHMeasureBetween, MinimumBetweenLargeBodies) {
   const auto make = [](double offset) {
     Triangles mesh = support::MakeSphere(10, 10000);
@@ -198,7 +198,7 @@ TEST(ZEOPolyBVHMeasureBetween, MinimumBetweenLargeBodies) {
   EXPECT_NEAR(Ask(measure, MakeTree(one), MakeTree(two)).distance, expected, 0.001);
 }
 
-// The farthest place lies inside a triangle, where two others are equally near.
+// The farthest point lies inside a triangle, at the same distance from two others.
 TEST(ZEOPolyBVHMeasureBetween, MaximumIsFoundInsideFaces) {
   const Triangles plate = support::MakeSquare(10);
   Triangles walls = support::MakeBox({0, 0, 0}, {0, 10, 1});
@@ -212,7 +212,7 @@ TEST(ZEOPolyBVHMeasureBetween, MaximumIsFoundInsideFaces) {
   EXPECT_NEAR(answer.on2.GetX(), 5, 0.001);
 }
 
-// Between parallel faces every place is as good as another.
+// Between parallel faces, all points are equally near.
 TEST(ZEOPolyBVHMeasureBetween, TiesGoToTheFirstCells) {
   const ZEOMathTransformation turns[] = {{}, {ZEOMath3x3Matrix({1, 2, 3}, 0.7), {50, 70, -30}}};
   for (const ZEOMathTransformation& turn : turns) {

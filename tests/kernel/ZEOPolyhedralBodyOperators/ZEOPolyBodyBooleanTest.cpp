@@ -122,8 +122,8 @@ TEST(ZEOPolyBodyBoolean, TellsWhereCellsComeFrom) {
   EXPECT_EQ(countOf(outcome.body->GetVolume(1)), 2);
 }
 
-// A square of 4 x 4 in z = 0 with all that a face can carry: normals, a plane, a line under its border, and a vertex
-// inside it at (1, 1).
+// Makes a square of 4 x 4 in z = 0 with everything that a face can carry: normals, a plane, a line under its border,
+// and a vertex inside it at (1, 1).
 ZEORef<ZEOPolyBody> MakeLayeredSquare() {
   const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0));
   ZEOPolyFace* face = body->MakeFace(MakeMesh(support::MakeSquare(4, 4), 1).Get());
@@ -140,7 +140,7 @@ ZEORef<ZEOPolyBody> MakeLayeredSquare() {
   return body;
 }
 
-// What a face of this mesh has inside the box.
+// Returns the part inside the box of a face with this mesh.
 ZEORef<ZEOPolyBody> CutByBox(ZEOPolyMeshImpl& mesh, const support::Triangles& box) {
   const ZEORef<ZEOPolyBody> body(ZEOPolyBody::NewNative(0)), tool = MakePolyBody(box);
   body->MakeFace(&mesh);
@@ -153,7 +153,7 @@ ZEORef<ZEOPolyBody> CutByBox(ZEOPolyMeshImpl& mesh, const support::Triangles& bo
   return result;
 }
 
-// The upper half of a folded face gave the normals. They would point against the lower one, alone.
+// The normals of a folded face fit its upper half. If only the lower half is left, they would point to its wrong side.
 TEST(ZEOPolyBodyBoolean, NormalsFitWhatIsLeftOfAFold) {
   const support::Triangles fold = {{{0, 3, 1}, {4, 0, 0}, {0, 0, 0}, {0, 3, -1}}, {{2, 1, 0}, {3, 1, 2}}, {0, 0}};
   const support::Triangles box = MakeBox({-1, -1, -9}, {9, 9, -0.1});
@@ -164,7 +164,8 @@ TEST(ZEOPolyBodyBoolean, NormalsFitWhatIsLeftOfAFold) {
   EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
 }
 
-// A strip bent about y by its normals alone, as the walls of a drill have them. Its two triangles are cut as one.
+// A flat strip whose normals make it look bent around y, as on the wall of a drilled hole. Its two triangles are cut as
+// one.
 TEST(ZEOPolyBodyBoolean, PiecesOfFlatQuadranglesKeepNormals) {
   const support::Triangles square = {{{0, 0, 0}, {4, 0, 0}, {4, 9, 0}, {0, 9, 0}}, {{0, 1, 2}, {0, 2, 3}}, {0, 0}};
   const support::Triangles box = MakeBox({-1, 2, -1}, {5, 7, 1});
@@ -182,7 +183,7 @@ TEST(ZEOPolyBodyBoolean, PiecesOfFlatQuadranglesKeepNormals) {
   }
 }
 
-// Also when the operand is given in another place, here behind a mirror.
+// Supports, normals and inner vertices are kept, even if the operand is transformed, here by a mirroring.
 TEST(ZEOPolyBodyBoolean, HandsOnWhatFacesCarry) {
   const ZEORef<ZEOPolyBody> square = MakeLayeredSquare(), box = MakePolyBody(MakeBox({2.5, -1, -9}, {9, 9, 9}));
   ZEOMath3x3Matrix matrix = ZEOMathTransformation().GetMatrix();
@@ -240,7 +241,7 @@ TEST(ZEOPolyBodyBoolean, TakesSurfaces) {
     const Triangles half = support::GetTriangles(*result);
     EXPECT_TRUE(half.IsClosed());
     EXPECT_NEAR(half.GetVolume(), 4, 1e-9);
-    // The square points up, so inside is below.
+    // The square faces up, so inside is below.
     double height = 0;
     for (const ZEOMathPoint& point : half.points) height += point.GetZ();
     EXPECT_EQ(height < 0, operation == 2);

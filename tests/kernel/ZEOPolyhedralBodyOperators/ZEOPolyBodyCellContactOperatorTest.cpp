@@ -19,7 +19,7 @@ std::size_t CountCells(const ZEOPolyBody& body) {
 
 }  // namespace
 
-// Parts over a plate. Where they touch there is one face for both.
+// Parts on or above a plate. Where they touch it, both share one face.
 TEST(ZEOPolyBodyCellContactOperator, PartsDrawTheirEdgesOnTheirNeighbours) {
   const struct {
     const char* name;
@@ -50,7 +50,7 @@ TEST(ZEOPolyBodyCellContactOperator, PartsDrawTheirEdgesOnTheirNeighbours) {
     EXPECT_EQ(imprinted->GetNbVolumes(), body->GetNbVolumes());
     EXPECT_NEAR(GetVolume(imprinted), 100 + test.part.GetVolume(), 1e-6);
 
-    // All that is there comes from the body, of which nothing goes.
+    // Each cell of the result has a source in the body, and each cell of the body is a source.
     std::set<const ZEOPolyCell*> sources;
     for (const auto& [cell, told] : reports.sources) {
       EXPECT_FALSE(told.empty());

@@ -16,7 +16,7 @@ using support::Triangles;
 
 namespace {
 
-// Around the origin in the plane z = 0, pointing up; and one in the plane x = 0, pointing along x.
+// Return a square around the origin: in the plane z = 0, facing up, or in the plane x = 0, facing along x.
 Triangles MakeFlat(double size) { return support::MakeSquare(size).Move(-size / 2, -size / 2, 0); }
 Triangles MakeStanding(double size) { return MakeFlat(size).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2); }
 
@@ -88,7 +88,8 @@ TEST(ZEOPolyBodyCombine, NeedsCutsThatGoThrough) {
   }
 }
 
-// The second surface lies on one half of the first one, then goes up. That half bounds what is on one side of both.
+// The second surface lies on one half of the first one, and then bends upwards. The common half bounds the space that
+// is on the same side of both.
 TEST(ZEOPolyBodyCombine, KeepsCommonAreasAsBorders) {
   Triangles bent;
   for (const auto& [x, z] : {std::pair{-1, 0}, {0, 0}, {0, 1}}) {
@@ -103,7 +104,7 @@ TEST(ZEOPolyBodyCombine, KeepsCommonAreasAsBorders) {
   ASSERT_EQ(combine.Run(), S_OK);
   const struct {
     int mode;
-    double low, high;  // from where to where it reaches along x
+    double low, high;  // range along x
     double top;
   } cases[] = {{1, -1, 0, 1}, {3, 0, 1, 1}, {4, -1, 1, 0}};
   for (const auto& [mode, low, high, top] : cases) {
@@ -142,7 +143,7 @@ TEST(ZEOPolyBodyCombine, TrimsFineSheets) {
   }
 }
 
-// Between two walls that look the same way a piece lies on both sides.
+// A piece between two walls that face the same way lies in front of one and behind the other.
 TEST(ZEOPolyBodyCombine, TellsWhatIsUndecided) {
   Triangles walls = MakeStanding(2).Move(-0.5, 0, 0);
   walls.Append(MakeStanding(2).Move(0.5, 0, 0));

@@ -31,7 +31,7 @@ ZEORef<ZEOPolyBody> Decimate(ZEOPolyBody& body, double deviation, ZEOPolyBodyUna
 
 int CountTriangles(const ZEOPolyBody& body) { return static_cast<int>(GetTriangles(body).corners.size()); }
 
-// How far either surface leaves the other one.
+// Returns the largest distance of either surface from the other one.
 double GetDistance(ZEOPolyBody& first, ZEOPolyBody& second) {
   ZEORef<ZEOBVHTree> trees[2];
   ZEOPolyBodyBVHTreeBuilder builder(1, 2, 0, 0.0);
@@ -128,7 +128,7 @@ struct Observer : ZEOPolyBodyUnaryObserver {
   int nbUneditedFaces = 0, nbUneditedEdges = 0, nbImages = 0;
 };
 
-// The flat ends of a cylinder lose the points of their rims, unless these are frozen.
+// A flat square loses the points on its border, unless these are frozen.
 TEST(ZEOPolyBodyDecimatorTest, TellsWhatChanged) {
   const ZEORef<ZEOPolyBody> tube = MakePolyBody(MakeSquare(10, 20), Kind::Skin);
   for (const bool isFrozen : {false, true}) {

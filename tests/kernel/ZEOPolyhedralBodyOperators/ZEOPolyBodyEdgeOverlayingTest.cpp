@@ -21,7 +21,7 @@ using Points = std::vector<ZEOMathPoint>;
 namespace {
 
 struct Piece {
-  int support;  // the dimension of the cell, which goes with its body
+  int support;  // dimension of the cell; the cell itself is deleted with its body
   Points points;
   int atEnd;
 };
@@ -48,7 +48,7 @@ class Listener : public ZEOPolyBodyEdgeOverlaying::Observer {
     return S_OK;
   }
 
-  // On what the pieces lie, how long they are and where they end, then on what the ends of the wire lie.
+  // Returns what is under each piece, its length and what is under its end, then what is under the ends of the wire.
   std::string Describe() const {
     std::ostringstream text;
     const char* const names[] = {"vertex", "edge", "face"};
@@ -70,7 +70,7 @@ class Listener : public ZEOPolyBodyEdgeOverlaying::Observer {
   }
 };
 
-// A wire of a single edge.
+// Makes a wire of a single edge.
 ZEORef<ZEOPolyBody> MakeEdge(const Points& points) {
   ZEORef body(ZEOPolyBody::NewNative(0));
   ZEORef line(ZEOPolyLine::New(1, 0, 0));
@@ -86,7 +86,7 @@ HRESULT Lay(const Points& wire, const Triangles& support, double tolerance, List
                                                 MakeEdge(wire).Get(), nullptr, listener);
 }
 
-// A plate of 4 x 4 in two faces that meet at x = 2, with bars at all whole numbers and along x - y = whole.
+// Makes a plate of 4 x 4 in two faces that meet at x = 2, with bars along whole x, y and x - y.
 Triangles MakePlate() {
   Triangles plate = support::MakeSquare(4, 4);
   for (std::size_t i = 0; i < plate.corners.size(); ++i) {
@@ -146,7 +146,7 @@ TEST(ZEOPolyBodyEdgeOverlaying, NamesTheLowestCellUnderEachPiece) {
     EXPECT_EQ(there.Describe(), each.pieces);
     EXPECT_EQ(result, there.pieces.empty() && there.vertices.empty() ? S_FALSE : S_OK);
 
-    // The other way round the same pieces come in the opposite order and sense.
+    // For the reversed wire, the same pieces come reversed and in the opposite order.
     EXPECT_GE(Lay(Points(each.wire.rbegin(), each.wire.rend()), MakePlate(), each.tolerance, back), 0);
     ASSERT_EQ(back.pieces.size(), there.pieces.size());
     for (std::size_t i = 0; i < back.pieces.size(); ++i)
@@ -164,7 +164,7 @@ class Hills {
   }
   const Triangles& GetMesh() const { return _mesh; }
 
-  // The polyline over the mesh between two places, with a point on each bar.
+  // Returns the polyline over the mesh between two positions, with a point on each bar that it crosses.
   Points Cross(double x0, double y0, double x1, double y1) const {
     std::vector<double> shares{0, 1};
     for (const auto& [from, to] : {std::pair(x0, x1), std::pair(y0, y1), std::pair(x0 - y0, x1 - y1)})
@@ -201,7 +201,7 @@ double GetDistance(const ZEOMathPoint& point, const Points& wire) {
 
 }  // namespace
 
-// Also with tolerances of half a bar of the mesh.
+// There is no gap even with tolerances of half the length of the mesh's bars.
 TEST(ZEOPolyBodyEdgeOverlaying, LaysWiresOverHillsWithoutGap) {
   std::mt19937 engine(1);
   const auto random = [&](double from, double to) { return from + (to - from) * (engine() / 4294967296.0); };

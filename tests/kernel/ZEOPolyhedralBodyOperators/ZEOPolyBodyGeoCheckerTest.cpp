@@ -82,7 +82,7 @@ TEST(ZEOPolyBodyGeoChecker, LargeCrossingsStay) {
 
 TEST(ZEOPolyMeshChecker, CountsFlaws) {
   Triangles mesh = support::MakeSquare(3, 3);
-  mesh.AddTriangle(0, 1, 2, 0);  // In line.
+  mesh.AddTriangle(0, 1, 2, 0);  // its corners are in line
   mesh.AddPoint({9, 9, 9});
   ZEOPolyMeshChecker checker(2);
   ASSERT_EQ(checker.Run(*MakeMesh(mesh)), S_OK);

@@ -91,8 +91,8 @@ TEST(ZEOPolyBodyIntersect, FindsWhereBodiesMeet) {
   }
 }
 
-// Two boxes lie on each other in a part of a face, a strip ends on itself, and two rooms have a common wall. Turned,
-// their places are rounded, and no face lies quite on another.
+// Two boxes touch in a part of a face, a strip ends on itself, and two rooms have a common wall. When they are rotated,
+// positions are rounded, so that faces don't coincide exactly.
 TEST(ZEOPolyBodyIntersect, FindsEachLineOnceWhereFacesTouch) {
   const Triangles boxes = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({1, 0.5, 0.2}, {2, 2, 1}));
   Triangles strip;

@@ -98,7 +98,7 @@ TEST(ZEOPolyBodyNaryCombine, KeepsEverything) {
   }
 }
 
-// Turned by rounded coordinates, flush sides no longer lie in one plane. The pieces are the same.
+// After a rotation, rounding moves flush sides out of their common plane. The pieces must stay the same.
 TEST(ZEOPolyBodyNaryCombine, FindsTheSameFacesInEveryPose) {
   for (const double angle : {0.0, 0.3, 0.6, 0.9}) {
     SCOPED_TRACE(angle);
@@ -120,7 +120,7 @@ TEST(ZEOPolyBodyNaryCombine, FindsTheSameFacesInEveryPose) {
   }
 }
 
-// Squares side by side share an edge. To be one shell they are wound alike.
+// Squares side by side share an edge. They get the same orientation, so that they form one shell.
 TEST(ZEOPolyBodyNaryCombine, TurnsFacesToAgree) {
   for (const auto& [isTurned, isSurfacic] : {std::pair(false, false), {true, false}, {true, true}}) {
     Triangles beside = support::MakeSquare(2).Move(1, -1, 0);

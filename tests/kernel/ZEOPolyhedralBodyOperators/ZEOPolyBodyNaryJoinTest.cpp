@@ -40,7 +40,7 @@ class JoinTest : public testing::Test {
     for (const auto& operand : operands) bodies.push_back(operand.Get());
     ::CheckSources(*result, reports, bodies, 0.002);
   }
-  // With so many faces around.
+  // Returns the number of edges that have `nbFaces` faces.
   int CountEdgesOf(int nbFaces) const {
     int count = 0;
     for (int i = 1; i <= result->GetNbEdges(); ++i) {
@@ -60,10 +60,10 @@ class JoinTest : public testing::Test {
   ZEORef<ZEOPolyBody> result;
 };
 
-// Each side is divided in its own way, moved a little, and faces in or out as it happens.
+// Each side of a cube has its own number of divisions and is moved by up to `shift`. Every second one is reversed.
 struct Sides {
   double shift;
-  int steps = 3;  // more make bars far shorter than the gaps
+  int steps = 3;  // with more steps, bars are much shorter than the gaps
 };
 class CubeOfSides : public JoinTest, public testing::WithParamInterface<Sides> {};
 
@@ -94,7 +94,8 @@ INSTANTIATE_TEST_SUITE_P(ZEOPolyBodyNaryJoin, CubeOfSides,
                          testing::Values(Sides{0}, Sides{1e-4}, Sides{0.05}, Sides{0.2}, Sides{0.2, 20},
                                          Sides{0.4, 12}));
 
-// The rims have nothing in common but the circle. A bar of the one may have the ends of one inside the other.
+// The rims of tube and lids lie on the same circle, but have no common points. Both ends of a bar of one rim may lie
+// beside a single bar of the other.
 class Tube : public JoinTest, public testing::WithParamInterface<std::pair<int, int>> {};
 
 TEST_P(Tube, IsClosedWithItsLids) {
@@ -123,7 +124,7 @@ TEST_P(Tube, IsClosedWithItsLids) {
 INSTANTIATE_TEST_SUITE_P(ZEOPolyBodyNaryJoin, Tube,
                          testing::Values(std::pair(40, 27), std::pair(25, 75), std::pair(35, 100)));
 
-// The tiles of each operand touch in corners. Its mesh has all points, also those at which it has no tile.
+// The tiles of each operand only touch at corners. Its mesh also has the points at which it has no tile.
 TEST_F(JoinTest, JoinsBordersThatTouchThemselves) {
   const Triangles tiles = support::MakeTiledCube(10, 4, 1);
   for (const int kept : {0, 1}) {
@@ -140,8 +141,8 @@ TEST_F(JoinTest, JoinsBordersThatTouchThemselves) {
   EXPECT_NEAR(support::GetTriangles(*result).GetVolume(), 1000, 10);
 }
 
-// They stand round one line, but for small gaps, and half of them are moved along it. The first one touches the line
-// only in a point where others begin.
+// The sheets meet in one line, except for small gaps, and half of them are moved along it. The first one only touches
+// the line at the point where others begin.
 TEST_F(JoinTest, JoinsHundredsOfSheetsAtOneLine) {
   constexpr int count = 240;
   Triangles tip;
@@ -159,7 +160,8 @@ TEST_F(JoinTest, JoinsHundredsOfSheetsAtOneLine) {
   EXPECT_EQ(result->GetNbEdges() - CountEdgesOf(1), 3);
 }
 
-// Four squares round one edge; a fifth one goes through the first. That all were sound does not vouch for the result.
+// Four squares around one edge. A fifth one passes through the first, so that the result isn't sound although all
+// operands are.
 TEST_F(JoinTest, JoinsOnlyBorders) {
   for (int i = 0; i < 4; ++i) Add(support::MakeSquare(2).Turn(ZEOMathVector(1, 0, 0), i * std::numbers::pi / 2));
   Add(support::MakeSquare(1).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2).Move(1, 0.5, 0.5));
@@ -172,7 +174,7 @@ TEST_F(JoinTest, JoinsOnlyBorders) {
   EXPECT_FALSE(IsClosed());
 }
 
-// A solid has no borders; its edges take part when that is wanted.
+// A solid has no borders, so its edges are only joined if internal edges are requested.
 TEST_F(JoinTest, LeavesSolidsAsTheyAre) {
   Add(support::MakeBox({0, 0, 0}, {2, 2, 2}), Kind::Solid);
   Add(support::MakeSquare(2).Move(2, 0, 2));

@@ -37,7 +37,8 @@ ZEORef<ZEOPolyBody> Combine(const Bodies& bodies, bool isSurfacic) {
   return result;
 }
 
-// The first cutter alone cuts the volumes that are given, if any. Exact: nothing snaps.
+// Splits the body. If `volumes` are given, the first cutter cuts only them, and other cutters cut nothing. With
+// `isExact`, no points are merged, so that the sources can be checked.
 ZEORef<ZEOPolyBody> Split(const ZEORef<ZEOPolyBody>& body, const Bodies& cutters, const std::vector<int>& volumes,
                           bool isExact) {
   ZEOPolyBodyNarySplitter splitter;
@@ -102,7 +103,7 @@ TEST(ZEOPolyBodyNarySplitter, CutsEachVolume) {
   }
 }
 
-// More than two of its faces meet in the lines where they cross.
+// Where the joined planes cross, more than two faces meet in a line.
 TEST(ZEOPolyBodyNarySplitter, CutsByJoinedSurfacesAsByEach) {
   Random random(7);
   for (int i = 0; i < GetNbCases(60, 1000) && !HasFailure(); ++i) {

@@ -20,7 +20,7 @@ struct RayCasting : testing::Test {
     ZEOPolyBodyBVHTreeBuilder(1, 2, 4, 0.0).Run(MakePolyBody(mesh).Get(), nullptr, 0, tree.Out(), 0);
     trees.AddTree(id, tree.Get(), transformation);
   }
-  // The bodies that the ray goes through, with the distances.
+  // Returns the bodies that the ray passes, with the distances.
   std::vector<std::pair<int, double>> Cast(const ZEOMathPoint& origin, const ZEOMathVector& direction,
                                            double length = -1.0) const {
     ZEOPolyBodyRayCastingIntersection* hits = nullptr;
@@ -48,8 +48,8 @@ TEST_F(RayCasting, TellsWhatLiesBehindEachOther) {
   EXPECT_EQ(Cast({-5, 0.3, 0.2}, {2, 0, 0}, 5), (Hits{{7, 4}}));
   EXPECT_EQ(Cast({-5, 0.3, 0.2}, {-1, 0, 0}), Hits());
   EXPECT_EQ(Cast({-5, 0.3, 0.2}, {0, 0, 0}), Hits());
-  EXPECT_EQ(Cast({-1, 0.3, 0.2}, {1, 0, 0}, 3), (Hits{{7, 2}}));        // It starts on a face.
-  EXPECT_EQ(Cast({-5, 1, 0.2}, {1, 0, 0}, 9), (Hits{{7, 4}, {7, 6}}));  // It runs along one.
+  EXPECT_EQ(Cast({-1, 0.3, 0.2}, {1, 0, 0}, 3), (Hits{{7, 2}}));        // starts on a face
+  EXPECT_EQ(Cast({-5, 1, 0.2}, {1, 0, 0}, 9), (Hits{{7, 4}, {7, 6}}));  // runs along a face
   trees.RemoveTree(7);
   EXPECT_EQ(Cast({-5, 0.3, 0.2}, {2, 0, 0}), (Hits{{3, 13}, {3, 17}}));
 }

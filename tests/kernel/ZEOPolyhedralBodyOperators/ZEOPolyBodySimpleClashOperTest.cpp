@@ -18,7 +18,7 @@ void AddTree(ZEOBVHTreeSet& set, int id, const ZEORef<ZEOPolyBody>& body) {
   set.AddTree(id, tree.Get());
 }
 
-// The points of each pair, edge by edge.
+// Returns the points of each pair of an edge and a face, edge by edge.
 std::vector<std::vector<ZEOMathPoint>> Clash(const ZEORef<ZEOPolyBody>& wire, const ZEORef<ZEOPolyBody>& shell) {
   ZEOBVHTreeSet set(1, 2);
   AddTree(set, 1, wire);

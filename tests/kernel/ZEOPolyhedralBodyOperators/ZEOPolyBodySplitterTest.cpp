@@ -31,13 +31,13 @@ namespace {
 ZEORef<ZEOPolyBody> MakeSolid(const ZEOMathPoint& low, const ZEOMathPoint& high) {
   return MakePolyBody(MakeBox(low, high));
 }
-// Around the origin, in the plane z = 0; it points up.
+// Returns a square around the origin in the plane z = 0, facing up.
 Triangles MakeFlat(double size) { return support::MakeSquare(size).Move(-size / 2, -size / 2, 0); }
 ZEORef<ZEOPolyBody> MakeFlatSkin(double size, double z = 0) {
   return MakePolyBody(MakeFlat(size).Move(0, 0, z), Kind::Skin);
 }
 
-// All volumes of several solids.
+// Returns a body with the volumes into which the solids divide each other.
 ZEORef<ZEOPolyBody> MakePartition(const std::vector<Triangles>& solids) {
   ZEOPolyBodyNaryCombine::Options options;
   options.SetKeepDividing(2, true);
@@ -78,12 +78,12 @@ std::vector<Case> GetCases() {
   wall.Move(0, 0, 2);
   Triangles apart = MakeFlat(2);
   apart.Append(MakeFlat(2).Move(10, 0, 0));
-  // It stands on the second square on an edge of its own.
+  // The prism stands with one of its edges on the second square.
   Triangles wallAndPrism = standing;
   wallAndPrism.Append(support::MakePrism({{0, 0, 0}, {1, 1, 0}, {-1, 1, 0}}, 1)
                           .Turn(ZEOMathVector(1, 0, 0), std::numbers::pi / 2)
                           .Move(10, 0.5, 0));
-  // It crosses the plane z = 0 at some thousandths.
+  // The sheet crosses the plane z = 0, but is only some thousandths away from it everywhere.
   Triangles shallow = support::MakeSquare(4, 2).Move(-2, -2, 0);
   const double heights[] = {-0.004, -0.006, 0.004, 0.004, 0, -0.006, -0.006, 0.002, 0.006};
   for (std::size_t i = 0; i < shallow.points.size(); ++i)
@@ -186,7 +186,7 @@ class Chosen : public ZEOPolyBodySplitter::CellTest {
   std::set<const ZEOPolyCell*> _cells;
 };
 
-// The cutter would go through all of the body.
+// The cutter passes through the whole body, but only the chosen cells are divided.
 TEST(ZEOPolyBodySplitter, DividesChosenCells) {
   const ZEORef<ZEOPolyBody> volumes = MakeTwoVolumes(),
                             faces = MakePolyBody(support::MakeSquare(4, 2, 1).Move(-2, -2, 0), Kind::Skin);
@@ -229,7 +229,7 @@ TEST(ZEOPolyBodySplitter, DividesChosenCells) {
   }
 }
 
-// The sizes of both sides and of all pieces, each fit for use.
+// Returns the sizes of both sides and of all pieces, and checks that each result is ready for use.
 std::array<double, 3> GetSizes(const ZEORef<ZEOPolyBody>& body, const ZEORef<ZEOPolyBody>& cutter,
                                double error = 1e-6) {
   ZEOPolyBodySplitter splitter;
@@ -250,7 +250,8 @@ std::array<double, 3> GetSizes(const ZEORef<ZEOPolyBody>& body, const ZEORef<ZEO
   return sizes;
 }
 
-// Also by the line in which they meet: that cuts a surface as the other surface does.
+// Both sides together are the whole body. The line in which two surfaces meet cuts one of them in the same way as the
+// other surface.
 TEST(ZEOPolyBodySplitter, MakesTheWholeOfBothSides) {
   Random random(11);
   for (int i = 0; i < GetNbCases(40, 2000) && !HasFailure(); ++i) {
@@ -272,8 +273,8 @@ TEST(ZEOPolyBodySplitter, MakesTheWholeOfBothSides) {
   }
 }
 
-// Where the bars are short, snapping leaves needles along the cut. Near a vertex of sheet 72 the wall gets a fold, over
-// which their line goes.
+// Where the bars are short, snapping leaves needles along the cut. Near a vertex of sheet 72, the wall gets a fold, and
+// the intersection line passes over it.
 TEST(ZEOPolyBodySplitter, PartsFineSheets) {
   Random random(3);
   for (int i = 0; i < GetNbCases(75, 600) && !HasFailure(); ++i) {
@@ -297,7 +298,7 @@ TEST(ZEOPolyBodySplitter, PartsFineSheets) {
   }
 }
 
-// The volume that the Boolean leaves.
+// Returns the volume of the Boolean's result.
 double Combine(const Triangles& one, const Triangles& two, int operation) {
   const ZEORef<ZEOPolyBody> first = MakePolyBody(one), second = MakePolyBody(two);
   ZEOPolyBodyBoolean boolean(0.001);
@@ -308,7 +309,8 @@ double Combine(const Triangles& one, const Triangles& two, int operation) {
   return result ? GetSize(result) : 0;
 }
 
-// On whole numbers, so that faces of both coincide, wholly or in part. A closed cutter parts what the Boolean does.
+// Coordinates are whole numbers, so that faces coincide completely or in part. A closed cutter divides a solid into its
+// intersection and its removal.
 TEST(ZEOPolyBodySplitter, TakesFacesThatCoincide) {
   Random random(5);
   for (int i = 0; i < GetNbCases(100, 5000) && !HasFailure(); ++i) {
@@ -341,7 +343,8 @@ TEST(ZEOPolyBodySplitter, TakesFacesThatCoincide) {
   }
 }
 
-// The skin of a copy, turned or moved a little: within the tolerance all is common, above it the layers are thin.
+// The cutter is the skin of a copy, turned or moved a little. Within the tolerance everything coincides, and above it
+// the layers are thin.
 TEST(ZEOPolyBodySplitter, CutsByNearCopies) {
   const Triangles shapes[] = {support::MakeCube(10), support::MakeTorus(10, 3, 16, 10)};
   for (const Triangles& shape : shapes)
@@ -352,12 +355,12 @@ TEST(ZEOPolyBodySplitter, CutsByNearCopies) {
         const double step = std::pow(10, exponent);
         Triangles copy = shape;
         kind == 0 ? copy.Turn(ZEOMathVector(0.3, 0.7, 1), step) : copy.Move(step, 0.3 * step, -0.7 * step);
-        GetSizes(MakePolyBody(shape), MakePolyBody(copy, Kind::Skin), 1e-4 * shape.GetArea());  // flakes go
+        GetSizes(MakePolyBody(shape), MakePolyBody(copy, Kind::Skin), 1e-4 * shape.GetArea());  // flakes are removed
         GetSizes(MakePolyBody(shape, Kind::Skin), MakePolyBody(copy, Kind::Skin));
       }
 }
 
-// Three planes that cross each other, as one cutter. The sheet passes near the point where they meet, or the lines.
+// Three planes that cross each other are one cutter. The sheet passes near the point or the lines where they meet.
 TEST(ZEOPolyBodySplitter, CutsByJoinedPlanes) {
   ZEOPolyBodyNaryCombine combine;
   combine.SetSurfacicMode(true);

@@ -26,7 +26,7 @@ HRESULT Check(ZEOPolyBody& body, unsigned char force = 1) {
   return ZEOPolyIsZEOBodyReady(&body, ZEOTolerance(), force, nullptr, nullptr);
 }
 
-// The names of all errors and warnings that the check has left on the body.
+// Returns the names of all errors and warnings that the check has left on the body.
 std::vector<std::string> GetFindings(const ZEOPolyBody& body) {
   using Printer = ZEOPolyBodyDiagnosisPrinter;
   std::vector<std::string> names;
@@ -46,7 +46,7 @@ std::vector<std::string> GetFindings(const ZEOPolyBody& body) {
   return names;
 }
 
-// A tip over a round foot: fans of thin triangles at both ends.
+// Makes a cone, with fans of thin triangles at both ends.
 Triangles MakeCone(double radius, double height, int segments) {
   Triangles cone;
   const int tip = cone.AddPoint({0, 0, height}), middle = cone.AddPoint({0, 0, 0});
@@ -62,7 +62,7 @@ Triangles MakeCone(double radius, double height, int segments) {
   return cone;
 }
 
-// Far from the origin and along no axis.
+// Moves the mesh far from the origin, and turns it out of all axes.
 Triangles Tilt(Triangles mesh) { return mesh.Turn(ZEOMathVector(1, 2, 3), 1).Move(1000, 2000, 3000); }
 
 }  // namespace
@@ -76,7 +76,7 @@ TEST(ZEOPolyIsZEOBodyReady, FindsEachFlaw) {
   }
 }
 
-// Edges may run in any sense around a vertex, and meshes may have vertices without triangle.
+// Edges may run in any direction around a vertex, and meshes may have vertices without triangles.
 TEST(ZEOPolyIsZEOBodyReady, GivesNoFalseAlarm) {
   const double oneDegree = std::numbers::pi / 180;
   const struct {
@@ -118,7 +118,7 @@ TEST(ZEOPolyIsZEOBodyReady, GivesNoFalseAlarm) {
   Check(*wire, 0);
   EXPECT_THAT(GetFindings(*wire), Each(StartsWith("eBadVertex")));
 
-  // Rounding turns slivers over, whose normals come from the face that they were cut from.
+  // Rounding may reverse slivers, while their normals are still those of the face from which they were cut.
   Sketch sliver;
   const ZEORef<ZEOPolyMeshImpl> narrow = MakeMesh({{{0, 0, 0}, {9, 0, 0}, {5, 1e-9, 0}}, {{0, 1, 2}}, {0}}, 1);
   for (int vertex = 1; vertex <= 3; ++vertex) narrow->SetVertexNormal(vertex, -ZEOMathK);
@@ -144,7 +144,8 @@ TEST(ZEOPolyIsZEOBodyReady, TellsCrossingFromTouching) {
       }
 }
 
-// Fine meshes are searched only where they are not plainly side by side. All triangles of this ramp face up.
+// Fine meshes are only searched where their triangles don't clearly lie side by side. All triangles of this ramp face
+// up, even where it passes through itself.
 TEST(ZEOPolyIsZEOBodyReady, FindsWhereARampRisesThroughItsNextTurn) {
   for (const auto& [bump, answer] : {std::pair(0.9, S_OK), std::pair(1.1, S_FALSE)}) {
     Triangles ramp = support::MakeSquare(1, 120);
@@ -163,7 +164,7 @@ TEST(ZEOPolyIsZEOBodyReady, LeavesACertificate) {
   const ZEORef<ZEOPolyBody> cube = support::MakePolyBody(support::MakeCube(2));
   EXPECT_EQ(Check(*cube, 0), S_OK);
   EXPECT_EQ(helper.GetCertificate(cube.Get()), Poly::eOriginReady);
-  cube->MakeVolume();  // Without faces.
+  cube->MakeVolume();  // it has no faces
   EXPECT_EQ(Check(*cube, 0), S_FALSE);
   EXPECT_EQ(helper.GetCertificate(cube.Get()), Poly::eOriginInvalid);
 

@@ -47,8 +47,8 @@ TEST(ZEOPolyMeetingFinder, TellsHowDeep) {
   }
 }
 
-// Two walls of columns, each with bars where the other one passes. Also where a low one stands near the end of long
-// bars.
+// Two walls of columns, each with a bar where the other one passes. The second wall may be so short that it only meets
+// the ends of the other's long bars.
 TEST(ZEOPolyMeetingFinder, FindsWallsThatCrossAlongTheirBars) {
   const auto addWall = [](Triangles& scene, const ZEOMathVector& way, int nbColumns, double from, double low,
                           int group) {
@@ -60,7 +60,7 @@ TEST(ZEOPolyMeetingFinder, FindsWallsThatCrossAlongTheirBars) {
   };
   for (const int nbColumns : {2, 4, 16})
     for (const double low : {0.0, 5.0, 9.0, 9.9})
-      for (const double from : {-2.0, 0.0}) {  // From 0 it only touches.
+      for (const double from : {-2.0, 0.0}) {  // from 0, the walls only touch
         SCOPED_TRACE(testing::Message() << nbColumns << " columns from " << low << " and " << from);
         Triangles scene;
         addWall(scene, {1, 0, 0}, nbColumns, -2, 0, 0);
@@ -70,7 +70,7 @@ TEST(ZEOPolyMeetingFinder, FindsWallsThatCrossAlongTheirBars) {
       }
 }
 
-// However the work is shared out.
+// The result doesn't depend on how the work is divided among threads.
 TEST(ZEOPolyMeetingFinder, GivesTheSameEachTime) {
   Triangles spheres = support::MakeSphere(10, 20000);
   spheres.Append(Triangles(spheres).Move(3, 4, 5));
@@ -87,8 +87,8 @@ TEST(ZEOPolyMeetingFinder, GivesTheSameEachTime) {
   }
 }
 
-// Sheets with their own vertices at one axis would all be in contact with each other. Each is told with the next, and
-// all that lie on each other.
+// Sheets that meet at an axis with vertices of their own are all in contact with each other. To keep the list short,
+// each one is only reported with the next ones, and with all that overlap it.
 TEST(ZEOPolyMeetingFinder, TellsNeighboursAroundAnAxis) {
   constexpr int NbSheets = 1000;
   Triangles sheets;
@@ -113,7 +113,7 @@ TEST(ZEOPolyMeetingFinder, TellsNeighboursAroundAnAxis) {
   EXPECT_LT(contacts.size(), 5u * NbSheets);
 }
 
-// They have no vertices in common, and each touches something. Two walls pass through each other along the same axis.
+// The sheets have no common vertices, and each touches something. Two walls cross each other in the same axis.
 TEST(ZEOPolyMeetingFinder, TellsWallsThroughAnAxisWithSheetsOfManyHeights) {
   constexpr int NbSheets = 300;
   Triangles mesh;
@@ -148,7 +148,7 @@ TEST(ZEOPolyMeetingFinder, TellsWallsThroughAnAxisWithSheetsOfManyHeights) {
   EXPECT_LT(finder.GetMeetings().size(), 10u * NbSheets);
 }
 
-// The end of a wire touches a bar over which it has run before.
+// The end of a wire touches a bar that the wire has passed several times before.
 TEST(ZEOPolyMeetingFinder, TellsWhatEachRunOverABarTouches) {
   for (const int nbTurns : {3, 50}) {
     std::vector<ZEOMathPoint> points;
@@ -164,7 +164,7 @@ TEST(ZEOPolyMeetingFinder, TellsWhatEachRunOverABarTouches) {
   }
 }
 
-// A wire that runs over the same bars some times, and once straight back.
+// A wire that runs over the same bars several times, and once straight back.
 TEST(ZEOPolyMeetingFinder, FindsAFoldAmongManyBars) {
   for (const auto& [nbTurns, end] : {std::pair(2, 5.0), std::pair(110, 0.0)}) {
     SCOPED_TRACE(nbTurns);
@@ -175,6 +175,6 @@ TEST(ZEOPolyMeetingFinder, FindsAFoldAmongManyBars) {
     finder.SetWithContacts(1);
     ASSERT_EQ(finder.Run(*support::MakePolyWire(points)), S_FALSE);
     EXPECT_EQ(std::ranges::count(finder.GetMeetings(), ZEOPolyMeeting::Overlap, &ZEOPolyMeeting::kind), 1);
-    EXPECT_LT(finder.GetMeetings().size(), 1000u);  // Of many runs each is only in contact with the next one.
+    EXPECT_LT(finder.GetMeetings().size(), 1000u);  // each run is only reported with the next one
   }
 }

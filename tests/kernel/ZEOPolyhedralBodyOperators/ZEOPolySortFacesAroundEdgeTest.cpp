@@ -50,7 +50,7 @@ class PagesOfABook : public testing::Test {
       if (candidate->IsBounding(*faces[2], side)) edge = ZEOKVXCast<ZEOEdge>(candidate);
     }
   }
-  // The order for faces that turn the same way, as it must be seen from the top.
+  // Sorts faces that all have the same orientation. The expected order depends on whether the edge runs upwards.
   void Sort(const ZEOListPtrZEOFace& listed, const ZEOListPtrZEODomain& shells) {
     ZEORawCollint sides, orientations;
     for (const ZEOFace* face : listed) {
@@ -76,7 +76,7 @@ TEST_F(PagesOfABook, InOrder) {
   ZEODomain* shell = factory->CreateShell();
   Sort({faces[3], faces[1], faces[2]}, {shell, shell, shell});
   EXPECT_EQ(order, isUpwards ? ZEORawCollint({1, 2, 3}) : ZEORawCollint({1, 3, 2}));
-  // All pages are wound alike: their normals point against the turn seen from above.
+  // Seen from above, the normals of all pages point clockwise around the edge.
   EXPECT_EQ(firstSides, isUpwards ? ZEORawCollint({1, 1, 1}) : ZEORawCollint({0, 0, 0}));
 }
 

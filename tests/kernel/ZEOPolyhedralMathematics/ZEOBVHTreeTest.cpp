@@ -12,7 +12,7 @@ namespace {
 
 constexpr double Infinite = std::numeric_limits<double>::infinity();
 
-// Boxes of all sizes, many of them in the same place, some empty or endless.
+// Makes boxes of all sizes, many of them equal, some empty or infinite.
 std::vector<ZEOMathBox> MakeBoxes(int count) {
   std::mt19937 engine(1);
   std::uniform_real_distribution<double> coordinate(0, 100), size(0, 5);
@@ -78,7 +78,7 @@ TEST_P(ZEOBoxTreeTest, FindsTheNearest) {
 
 INSTANTIATE_TEST_SUITE_P(Sizes, ZEOBoxTreeTest, testing::Values(0, 4, 5, 9000));
 
-// Their boxes nearly all hold the same places.
+// The boxes of the bars nearly all overlap, so that they alone exclude hardly any bar.
 TEST(ZEOBVHTree, FindsLongSlantingBarsWithoutLookingAtAll) {
   constexpr int Side = 60;
   ZEOBVHTree::Elements elements;

@@ -19,11 +19,11 @@ auto GetEntries(const Table& table) {
 
 }  // namespace
 
-// A table gives its entries in the order in which they came, whatever happened in between.
+// A table returns its entries in the order in which they were inserted, whatever happened in between.
 TEST(KernelConventions, InsertionOrder) {
   ZEOMapOfIntToInt table;
   for (const int key : {30, 10, 20, 0}) EXPECT_EQ(table.Insert(key, key + 1), S_OK);
-  EXPECT_EQ(table.Insert(10, 99), S_FALSE);  // The first data stays.
+  EXPECT_EQ(table.Insert(10, 99), S_FALSE);  // the first data stays
   table.Set(20, 5);
   EXPECT_THAT(GetEntries(table), ElementsAre(Pair(30, 31), Pair(10, 11), Pair(20, 5), Pair(0, 1)));
 
@@ -47,7 +47,7 @@ TEST(ZEOHTable, NullDataIsFoundAndNullKeysAreRefused) {
 TEST(ZEOHTable, PairsAreOrderedAndBothZerosAreOne) {
   ZEOMapOfIntIntToInt pairs;
   pairs.Insert(1, 2, 12);
-  ZEOHTable_KK_D& untyped = pairs;  // Sees the same entries.
+  ZEOHTable_KK_D& untyped = pairs;  // has the same entries
   untyped.Insert(2, 1, 21);
   EXPECT_EQ(pairs.Get(1, 2), 12);
   EXPECT_EQ(pairs.Get(2, 1), 21);
@@ -58,7 +58,7 @@ TEST(ZEOHTable, PairsAreOrderedAndBothZerosAreOne) {
   EXPECT_FALSE(points.Contains(1e-300, 1.0, 2.0));
 }
 
-// Also when the next insertion will make the table grow.
+// Entries may be changed and removed during an iteration, even if the next insertion will make the table grow.
 TEST(ZEOHTable, ChangesWhileAnIteratorStands) {
   ZEOMapOfIntToInt table;
   for (int key = 0; key < 512; ++key) table.Insert(key, key);
@@ -77,7 +77,7 @@ TEST(ZEOHTable, ChangesWhileAnIteratorStands) {
   EXPECT_EQ(table.Get(511), -511);
 }
 
-// Many operations in any order give what a map gives.
+// Many random operations give the same result as with std::map.
 TEST(ZEOHTable, AgreesWithAMap) {
   std::mt19937 random(1);
   ZEOMapOfIntToInt table;

@@ -11,7 +11,7 @@ namespace {
 template <class Point>
 Point MakePoint(std::mt19937& random);
 
-// Places on a lattice: many are equally near, and many lie at the reach.
+// Coordinates are whole numbers, so that many points are equally near, and many lie exactly at the reach.
 int GetStep(std::mt19937& random) { return std::uniform_int_distribution(-20, 20)(random); }
 template <>
 ZEOMathPoint2D MakePoint(std::mt19937& random) {

@@ -21,7 +21,7 @@ Sphere GetSphere(const std::array<ZEOMathPoint, 4>& corners) {
 
 }  // namespace
 
-// Random points, and those of a grid, where eight lie on every sphere.
+// Random points, and a grid, where every sphere passes through eight points.
 TEST(ZEOPolyDelaunay3D, SpheresOfCellsAreEmpty) {
   std::mt19937 random(1);
   std::uniform_real_distribution<double> coordinate(0, 6);

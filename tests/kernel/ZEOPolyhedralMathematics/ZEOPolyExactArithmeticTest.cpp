@@ -97,7 +97,7 @@ TEST(ZEOPolyExactArithmetic, CirclesThroughNearlyFourPointsAreExact) {
   Coordinates next;
   int nbOnCircle = 0;
   for (int run = 0; run < 20000; ++run) {
-    // Turns of (u, v) by quarters, and its mirror image, lie on one circle.
+    // The four points lie on a circle around (x, y), except that half of the runs move the last one by a step.
     const double x = next(), y = next(), u = next(), v = next();
     const ZEOMathPoint2D p[4] = {{x + u, y + v}, {x - v, y + u}, {x - u, y - v}, {x + v, y + u + next.Below(2) * Step}};
     const int expected = ReferenceInCircle(p);
@@ -114,7 +114,7 @@ TEST(ZEOPolyExactArithmetic, SidesFollowTheirRules) {
   EXPECT_EQ(arithmetic.InCircle2D({0, 0}, {1, 0}, {0, 1}, {0.5, 0.5}), 1);
 }
 
-// No answer is right then, but the terms must stay in their arrays: the address checker tells.
+// No result is right here, but the terms have to fit into their arrays. The address sanitizer finds it if they don't.
 TEST(ZEOPolyExactArithmetic, SurvivesOverflow) {
   const ZEOPolyExactArithmetic arithmetic(2);
   EXPECT_LE(std::abs(arithmetic.Orient3D({1e308, -1e308, 0.1}, {-1e308, 1e308, 1e308}, {0.1, 0.3, 0.7}, {1, 2, 3})), 1);

@@ -34,7 +34,7 @@ TEST(ZEOPolyMathGeoDistanceUtil, SegmentsGiveTheirNearestPlaces) {
   }
 }
 
-// Callers tell a crossing from a touch by comparing the place with the ends.
+// Callers compare the returned points with the ends, to distinguish a touch from a crossing.
 TEST(ZEOPolyMathGeoDistanceUtil, SegmentsThatTouchAtAnEndGiveThatVeryPoint) {
   std::mt19937 engine(1);
   std::uniform_real_distribution<double> coordinate(-100, 100), share(0, 1);
@@ -49,7 +49,7 @@ TEST(ZEOPolyMathGeoDistanceUtil, SegmentsThatTouchAtAnEndGiveThatVeryPoint) {
   }
 }
 
-// No place of a fine grid over the triangle is nearer, and the place told lies as far away as told.
+// No point of a fine grid on the triangle is nearer, and the returned point has the returned distance.
 TEST(ZEOPolyMathGeoDistanceUtil, TrianglesGiveTheirNearestPlace) {
   const ZEOMathPoint triangles[][3] = {{{0, 0, 0}, {4, 0, 0}, {1, 3, 0}},
                                        {{0, 0, 0}, {9, 0, 0}, {-7, 0.5, 1}},
@@ -75,7 +75,7 @@ TEST(ZEOPolyMathGeoDistanceUtil, TrianglesGiveTheirNearestPlace) {
   }
 }
 
-// Where rounding decides in which plane they lie, and on which side of a bar the point is.
+// Rounding decides in which plane a needle lies, and on which side of a bar the point is.
 TEST(ZEOPolyMathGeoDistanceUtil, PointsOnNeedlesTouchThem) {
   std::mt19937 engine(1);
   std::uniform_real_distribution<double> coordinate(-9, 9);
@@ -88,7 +88,8 @@ TEST(ZEOPolyMathGeoDistanceUtil, PointsOnNeedlesTouchThem) {
   }
 }
 
-// No places of fine grids are nearer, and those told lie as far apart as told.
+// No point of a fine grid on one triangle is nearer to the other one, and the returned points have the returned
+// distance.
 TEST(ZEOPolyMathGeoDistanceUtil, TwoTrianglesGiveTheirNearestPlaces) {
   std::mt19937 engine(1);
   std::uniform_real_distribution<double> coordinate(-2, 2);
@@ -114,7 +115,7 @@ TEST(ZEOPolyMathGeoDistanceUtil, TwoTrianglesGiveTheirNearestPlaces) {
   EXPECT_GT(nbCrossings, 30);
 }
 
-// Where rounding decides whether they cross, and at which place.
+// Rounding decides whether coplanar triangles cross, and where.
 TEST(ZEOPolyMathGeoDistanceUtil, FlushTrianglesGivePlacesOnBoth) {
   std::mt19937 engine(1);
   std::uniform_real_distribution<double> coordinate(-2, 2);

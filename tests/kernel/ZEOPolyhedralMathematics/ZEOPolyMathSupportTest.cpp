@@ -27,7 +27,7 @@ TEST(ZEOPolyMathSupport, FollowsWhatKeepsItsKind) {
   moved.GetBaseAxes(first, second);
   EXPECT_EQ(first.GetX(), -1);
 
-  // A stretched circle is none any more, a stretched plane or line still is one.
+  // A stretched circle isn't a circle any more, but a stretched plane or line still is one.
   const ZEOMathTransformation stretch = Stretch(1, 2, 1);
   EXPECT_FALSE(torus.MakeTransformed(stretch));
   EXPECT_FALSE(ZEOPolyMathCircleCurve({0, 0, 0}, ZEOMathK, 1).MakeTransformed(stretch));
@@ -35,7 +35,7 @@ TEST(ZEOPolyMathSupport, FollowsWhatKeepsItsKind) {
   EXPECT_TRUE(ZEOPolyMathPlaneSurface({0, 0, 0}, ZEOMathI, ZEOMathJ).MakeTransformed(stretch));
 }
 
-// Triangles behind a mirror are turned round, so the normal of the plane must stay up as well.
+// Mirrored triangles are reversed, so that they still face up. The normal of the plane has to stay up, too.
 TEST(ZEOPolyMathSupport, PlanesKeepTheirSideBehindAMirror) {
   const auto image = ZEOPolyMathPlaneSurface({0, 0, 0}, ZEOMathI, ZEOMathJ).MakeTransformed(Stretch(-1, 1, 1));
   const ZEOPolyMathPlaneSurface& plane = *image->CastToPlane();

@@ -10,7 +10,7 @@
 
 namespace {
 
-// A step that fails doesn't end the loops of the one beside it early.
+// If one step fails, loops of the step beside it are still completed.
 TEST(Parallel, LoopsAreWholeBesideAStepThatFails) {
   constexpr int Count = 1 << 18;
   const auto waitAMillisecond = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1)); };

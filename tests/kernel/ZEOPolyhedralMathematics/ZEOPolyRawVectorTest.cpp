@@ -8,7 +8,7 @@
 
 namespace {
 
-// Lists come and go in any order, some longer than all that is kept of the memory given back.
+// Lists are made and freed in random order. Some are longer than all the freed memory that is kept for reuse.
 TEST(RawVector, LongListsOfManyThreadsShareNoMemory) {
   std::vector<std::thread> threads;
   for (int thread = 0; thread < 4; ++thread) {

@@ -59,7 +59,7 @@ TEST(ZEOPolyTriangleIntersector, NamesTheFeaturesOfEveryMeeting) {
       {"no area", {{1, 1, -1}, {1, 1, 0}, {1, 1, 1}}, 0, {}},
       {"no area, in its plane", {{1, 1, 0}, {2, 2, 0}, {3, 3, 0}}, 0, {}},
   };
-  // A slanted view of the same triangles: nothing lies along the axes, and all coordinates stay exact.
+  // The same triangles are also tried slanted: nothing lies along the axes, and all coordinates stay exact.
   const auto slant = [](const ZEOMathPoint& p) {
     return ZEOMathPoint(p.GetX() + 2 * p.GetY() + p.GetZ(), p.GetY() - 3 * p.GetX() + 5 * p.GetZ(),
                         p.GetX() - p.GetY() + 2 * p.GetZ());
@@ -79,13 +79,13 @@ TEST(ZEOPolyTriangleIntersector, NamesTheFeaturesOfEveryMeeting) {
   }
 }
 
-// A curve chains when both triangles at a bar place its crossing on that bar, however flat the crossing is.
+// Intersection curves only connect if both triangles at a bar find the crossing on that bar, however flat it is.
 TEST(ZEOPolyTriangleIntersector, NeighboursAgreeOnTheirCommonBar) {
   const ZEOMathPoint a(0.1, 0.2, 0.3), b(0.7, 1.1, 0.4);
   const ZEOMathPoint left[3] = {a, b, {-1.3, 0.9, 0.1}}, right[3] = {b, a, {1.7, 0.3, 0.2}};
   ZEOPolyTriangleIntersector intersector(Arithmetic);
   for (int k = 1; k < 1000; ++k) {
-    const ZEOMathPoint near = 0.001 * k * a + (1.0 - 0.001 * k) * b;  // on the bar but for rounding
+    const ZEOMathPoint near = 0.001 * k * a + (1.0 - 0.001 * k) * b;  // on the bar except for rounding
     const ZEOMathPoint cutter[3] = {near + ZEOMathVector(2, 1, -1e-9 * k), near - ZEOMathVector(2, 1, -1e-9 * k),
                                     near + ZEOMathVector(0, 0, 5)};
     int barsFound[2] = {0, 0};

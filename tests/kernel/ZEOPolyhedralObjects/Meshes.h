@@ -5,7 +5,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyMeshImpl.h"
 #include "support/Triangles.h"
 
-// An editable mesh with the numbers of the given one, counted from 1.
+// Makes an editable mesh with the same numbers as the given one, but counted from 1.
 inline ZEORef<ZEOPolyMeshImpl> MakeMesh(const support::Triangles& triangles, unsigned char vertexNormals = 0) {
   ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, vertexNormals, 0));
   for (const ZEOMathPoint& point : triangles.points) mesh->AddVertex(point);

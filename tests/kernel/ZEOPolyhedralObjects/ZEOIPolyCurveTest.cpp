@@ -27,11 +27,11 @@ TEST(ZEOIPolyCurve, LengthsAndRepeatedPoints) {
   EXPECT_EQ(point->SetCurvePoint(4, 0.5), E_FAIL);
   ASSERT_EQ(point->SetCurvePoint(3, 0.75), S_OK);
   EXPECT_EQ(point->GetPosition(position), S_OK);
-  EXPECT_EQ(position, ZEOMathPoint(3, 4, 0.5));  // The weight belongs to the first vertex.
+  EXPECT_EQ(position, ZEOMathPoint(3, 4, 0.5));  // the weight is that of the first vertex
 }
 
 TEST(ZEOPolySurfaceVertexLine, TrianglesBesideIt) {
-  support::Triangles square = support::MakeSquare(2.0, 2);  // Points in columns of three, counted along y.
+  support::Triangles square = support::MakeSquare(2.0, 2);  // points in columns of three, counted along y
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(square);
   const ZEORef<ZEOPolyProxyMesh> turned(ZEOPolyProxyMesh::New(mesh.Get()));
   turned->SetFlipped(1, 1);
@@ -42,7 +42,7 @@ TEST(ZEOPolySurfaceVertexLine, TrianglesBesideIt) {
     line->GetTriangles(&left, &right);
     return std::pair(left, right);
   };
-  const auto sides = getSides(*mesh, {2, 5, 8});  // Through the middle, along x.
+  const auto sides = getSides(*mesh, {2, 5, 8});  // through the middle, along x
   ASSERT_EQ(sides.first.Size(), 2);
   for (int bar = 1; bar <= 2; ++bar) {
     EXPECT_GT(square.points[square.corners[sides.first[bar] - 1][0]].GetY() +
@@ -52,7 +52,7 @@ TEST(ZEOPolySurfaceVertexLine, TrianglesBesideIt) {
     EXPECT_NE(sides.first[bar], sides.second[bar]);
   }
   EXPECT_EQ(getSides(*turned, {2, 5, 8}), std::pair(sides.second, sides.first));
-  EXPECT_THAT(ToVector(getSides(*mesh, {1, 4, 7}).second), ElementsAre(0, 0));  // Nothing beyond the border.
+  EXPECT_THAT(ToVector(getSides(*mesh, {1, 4, 7}).second), ElementsAre(0, 0));  // nothing beyond the border
 }
 
 TEST(ZEOPolyMeshPoint, MustLieOnItsMesh) {
@@ -75,7 +75,7 @@ TEST(ZEOPolyMeshPoint, MustLieOnItsMesh) {
   EXPECT_EQ(point->GetDef().GetTriangleId(), 1);
 }
 
-// Who asks for a surface's support may orient it without changing it for others.
+// A support that was handed out can be oriented without changing it for others.
 TEST(ZEOIPolySurface, SupportsAreHandedOutOneByOne) {
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(support::MakeSquare(1.0));
   const ZEORef<ZEOPolyProxyMesh> proxy(ZEOPolyProxyMesh::New(mesh.Get()));
@@ -89,5 +89,5 @@ TEST(ZEOIPolySurface, SupportsAreHandedOutOneByOne) {
   ASSERT_EQ(mesh->GetMathSupport(second.Out()), S_OK);
   EXPECT_EQ(second->GetOrientation(), 1);
   EXPECT_EQ(&second->GetSurface(), &first->GetSurface());
-  EXPECT_EQ(proxy->GetMathSupport(first.Out()), S_FALSE);  // Only its own.
+  EXPECT_EQ(proxy->GetMathSupport(first.Out()), S_FALSE);  // a proxy only has a support of its own
 }

@@ -38,7 +38,7 @@ double GetUpwardArea(const ZEOIPolyMesh& mesh) {
   return area;
 }
 
-// The view, the iterators, the single questions and the neighbourhood must tell the same.
+// Checks that the view, the iterators, the single queries and the neighbourhood agree.
 void ExpectConsistent(const ZEOIPolyMesh& mesh) {
   const ZEOPolyMeshView view = mesh.GetView();
   ASSERT_EQ(view.count, mesh.GetNbTriangles());
@@ -85,7 +85,7 @@ ZEORef<ZEOIPolyMesh> Turn(ZEOIPolyMesh& mesh) {
 
 struct MeshKind {
   const char* name;
-  ZEORef<ZEOIPolyMesh> (*make)(ZEOIPolyMesh& grid);  // From the grid without triangle 5.
+  ZEORef<ZEOIPolyMesh> (*make)(ZEOIPolyMesh& grid);  // gets the grid without triangle 5
   double area;
 };
 
@@ -94,7 +94,7 @@ const MeshKind Kinds[] = {
     {"compact copy",
      [](ZEOIPolyMesh& grid) {
        ZEORef<ZEOPolyCompactMeshConst> copy(ZEOPolyCompactMeshConst::New());
-       copy->Initialize(1, 2, 2, 0, 0);  // Grows beyond.
+       copy->Initialize(1, 2, 2, 0, 0);  // too small: it grows
        ZEOPolyMeshCopier::Copy(grid, nullptr, *copy, nullptr, nullptr);
        copy->Finalize();
        return Take(copy.Detach());
@@ -148,7 +148,7 @@ TEST(ZEOIPolyMesh, Editing) {
   const ZEOMathPoint position(0.1, 1e-17, -3e200);
   EXPECT_EQ(mesh->AddVertex(position), 1);
   EXPECT_EQ(mesh->AddVertex(position, 5), 5);
-  EXPECT_EQ(mesh->AddVertex(position, 5), 0);  // Taken.
+  EXPECT_EQ(mesh->AddVertex(position, 5), 0);  // the number is taken
   EXPECT_EQ(mesh->AddVertex(position, 3), 3);
   EXPECT_EQ(mesh->AddVertex(position), 6);
   EXPECT_EQ(mesh->GetNbVertices(), 4);
@@ -163,8 +163,8 @@ TEST(ZEOIPolyMesh, Editing) {
   EXPECT_EQ(mesh->AddTriangle(5, 3, 6), 2);
   EXPECT_EQ(mesh->RemoveTriangle(2), S_OK);
   EXPECT_EQ(mesh->RemoveTriangle(2), E_FAIL);
-  EXPECT_EQ(mesh->AddTriangle(5, 3, 6), 3);     // Numbers are not used again,
-  EXPECT_EQ(mesh->AddTriangle(5, 3, 6, 2), 2);  // unless one wishes so.
+  EXPECT_EQ(mesh->AddTriangle(5, 3, 6), 3);     // numbers aren't reused
+  EXPECT_EQ(mesh->AddTriangle(5, 3, 6, 2), 2);  // except on request
   ExpectConsistent(*mesh);
 
   const ZEORef<ZEOPolyProxyMesh> proxy(ZEOPolyProxyMesh::New(mesh.Get()));
@@ -186,7 +186,7 @@ TEST(ZEOIPolyMesh, NormalsFollowTheSense) {
     return normal;
   };
   const ZEORef<ZEOPolySubMesh> part(ZEOPolySubMesh::New(mesh.Get(), {1}));
-  EXPECT_EQ(part->SetVertexNormal(7, ZEOMathVector(0, 0, 3)), S_OK);  // Kept as given, in the parent.
+  EXPECT_EQ(part->SetVertexNormal(7, ZEOMathVector(0, 0, 3)), S_OK);  // kept as given, in the parent
   EXPECT_EQ(getNormal(*mesh), ZEOMathVector(0, 0, 3));
 
   const ZEORef<ZEOIPolyMesh> turned = Turn(*mesh);
@@ -203,12 +203,12 @@ TEST(ZEOIPolyMesh, NormalsFollowTheSense) {
   EXPECT_EQ(none, nullptr);
 }
 
-// A mirror turns triangles round; a stretched surface keeps normals that are normal to it.
+// Mirroring reverses triangles. Normals stay perpendicular to a surface that is stretched.
 TEST(ZEOPolyMeshCopier, MovesTrianglesAndNormals) {
   const ZEORef<ZEOPolyMeshImpl> from = MakeGrid(1);
   from->RemoveTriangle(1);
   for (int vertex = 1; vertex <= 16; ++vertex) from->SetVertexNormal(vertex, ZEOMathVector(0, 0, 1));
-  ZEOMath3x3Matrix matrix;  // z goes to x, mirrored; the plane is sheared.
+  ZEOMath3x3Matrix matrix;  // turns the plane z = 0 to x = 0, sheared and mirrored
   matrix.SetFirstColumn(ZEOMathVector(0, 2, 0));
   matrix.SetSecondColumn(ZEOMathVector(0, 1, 1));
   matrix.SetThirdColumn(ZEOMathVector(-5, 3, 3));
@@ -247,7 +247,7 @@ TEST(ZEOIPolyMesh, IteratorsOfNoMeshAreAtTheirEnd) {
 
 TEST(ZEOIPolySurfaceVertexFacetNeighborhood, BordersAndFans) {
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeGrid();
-  const ZEORef<ZEOPolySubMesh> part(ZEOPolySubMesh::New(mesh.Get(), {1, 2}));  // The square of vertices 1, 2, 5, 6.
+  const ZEORef<ZEOPolySubMesh> part(ZEOPolySubMesh::New(mesh.Get(), {1, 2}));  // the square of vertices 1, 2, 5, 6
   ZEORef<ZEOIPolySurfaceVertexFacetNeighborhood> whole, ofPart;
   mesh->GetVertexFacetNeighborhood(whole.Out());
   part->GetVertexFacetNeighborhood(ofPart.Out());
@@ -274,8 +274,8 @@ TEST(ZEOIPolySurfaceVertexFacetNeighborhood, BordersAndFans) {
   int other = 0;
   EXPECT_EQ(Poly::OtherBarFromOpenFan(*mesh, *whole, 2, 1, other), S_OK);
   EXPECT_EQ(other, 3);
-  EXPECT_EQ(Poly::OtherBarFromOpenFan(*mesh, *whole, 6, 5, other), S_FALSE);     // A closed fan.
-  mesh->AddTriangle(2, mesh->AddVertex({0, 0, 1}), mesh->AddVertex({0, 1, 1}));  // A second fan at vertex 2.
+  EXPECT_EQ(Poly::OtherBarFromOpenFan(*mesh, *whole, 6, 5, other), S_FALSE);     // a closed fan
+  mesh->AddTriangle(2, mesh->AddVertex({0, 0, 1}), mesh->AddVertex({0, 1, 1}));  // a second fan at vertex 2
   mesh->GetVertexFacetNeighborhood(whole.Out());
   EXPECT_EQ(Poly::OtherBarFromOpenFan(*mesh, *whole, 2, 1, other), S_FALSE);
 }
@@ -303,7 +303,7 @@ TEST(ZEOIPolyMesh, BoxesLeaveOutUnusedVertices) {
   support::Triangles slab = support::MakeBox({0, 0, 0}, {1, 10, 2});
   slab.Turn(ZEOMathVector(1, 2, 3), 0.7);
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(slab);
-  mesh->AddVertex({1000, 0, 0});  // No triangle uses it.
+  mesh->AddVertex({1000, 0, 0});  // no triangle uses it
   ZEOPolyOBB oriented;
   ASSERT_EQ(ZEOPolyBoundingVolumeCompute::ComputeOBBFromPolyMesh(*mesh, oriented, nullptr), S_OK);
   EXPECT_NEAR(oriented.Diagonal().GetX() * oriented.Diagonal().GetY() * oriented.Diagonal().GetZ(), 20, 1e-6);

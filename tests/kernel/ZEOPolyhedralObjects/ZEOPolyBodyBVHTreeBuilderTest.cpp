@@ -14,7 +14,7 @@
 
 namespace {
 
-// The nearest element, the lowest cell on a tie.
+// Returns the nearest element, or that of the lowest cell if several are equally near.
 int FindNearest(const ZEOBVHTree& tree, const ZEOMathPoint& p, double& square) {
   int nearest = -1;
   square = std::numeric_limits<double>::infinity();
@@ -43,7 +43,7 @@ TEST(ZEOPolyBodyBVHTreeBuilder, NamesTheLowestCellAtAPlace) {
   ASSERT_EQ(builder.Run(body.Get(), nullptr, 1, faces.Out(), 0), S_OK);
   EXPECT_EQ(all->GetNbElements(), 8 + 12 + 12);
   EXPECT_EQ(faces->GetNbElements(), 12);
-  body.Reset();  // The trees keep what they need.
+  body.Reset();  // the trees keep what they need
 
   struct Case {
     ZEOMathPoint point;

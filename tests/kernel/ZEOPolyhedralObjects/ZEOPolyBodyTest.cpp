@@ -24,7 +24,7 @@ int GetOpenness(const ZEOPolyBody& body) {
   return attributes->GetOpenness();
 }
 
-// Every item that the iterator gives, read by the getter.
+// Collects what `get` returns for each item of the iterator.
 template <class Iterator, class Getter>
 auto Collect(Iterator it, Getter get) {
   std::vector<std::decay_t<std::invoke_result_t<Getter, Iterator&>>> items;
@@ -99,7 +99,7 @@ TEST(ZEOPolyBody, CurvesRunInTheEdgesDirection) {
   }
 }
 
-// Once around a square: start and end are the same, so only the course of the curves tells their sense.
+// The edge runs once around a square. Start and end are the same, so only the points between them give its direction.
 TEST(ZEOPolyBody, ClosedCurvesRunInTheEdgesDirection) {
   TwoSquares squares;
   squares.meshes[1] = MakeMesh(support::MakeSquare(2.0, 2));
@@ -133,7 +133,7 @@ TEST(ZEOPolyBody, CellsOfAFace) {
   EXPECT_EQ(face->GetCellOfMeshVertex(10), nullptr);
 }
 
-// Around a non-manifold edge faces are paired by their partners; a seam gives its face twice.
+// Faces around a non-manifold edge are grouped with the partners that were given for them.
 TEST(ZEOPolyBody, OrbitsOfAnEdge) {
   TwoSquares squares;
   ZEOPolyBody& body = *squares.body;
@@ -166,7 +166,7 @@ TEST(ZEOPolyBody, FacesBetweenVolumes) {
   EXPECT_THAT(Collect(ZEOPolyFaceVolumeIterator(squares.faces[0]), &ZEOPolyFaceVolumeIterator::GetVolume),
               ElementsAre(left, right));
 
-  // Inside the volume, faces come before edges and count as oriented.
+  // Of the cells inside a volume, faces come before edges, and their orientation counts as 1.
   ZEOPolyCellOrbit* inside = left->GetFirstOrbit();
   EXPECT_EQ(inside->GetLocation(), 3);
   EXPECT_THAT(Collect(ZEOPolyVolumeOrbitCellIterator(inside), &ZEOPolyVolumeOrbitCellIterator::GetCell),

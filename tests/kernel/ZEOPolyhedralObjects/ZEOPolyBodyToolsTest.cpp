@@ -51,8 +51,8 @@ std::string Write(ZEOPolyBody& body) {
   return content;
 }
 
-// Everything that a body can hold: a solid with a void and volumes; faces on parts of one mesh, one of them turned
-// round; a wire with tangents; a lone vertex; supports; an edge at which three faces meet in groups.
+// Makes a body with everything that a body can hold: a solid with a void and volumes; faces on parts of one mesh, one
+// of them reversed; a wire with tangents; a lone vertex; supports; an edge at which three faces meet in groups.
 ZEORef<ZEOPolyBody> MakeRichBody() {
   support::Triangles hollow = support::MakeCube(4);
   hollow.Append(support::MakeCube(2));
@@ -133,7 +133,7 @@ TEST(ZEOPolyBodyCopier, KeepsEverythingOrMovesIt) {
   EXPECT_EQ(CountCells(*copy), CountCells(*body));
   EXPECT_EQ(Write(*Copy(*copy)), Write(*copy));
 
-  // Twice as large, turned over by a mirror.
+  // Twice as large, and mirrored.
   ZEOMath3x3Matrix mirror;
   mirror.SetCoef(0, 0, -2);
   mirror.SetCoef(1, 1, 2);
@@ -166,7 +166,7 @@ TEST(ZEOPolyBodyCopier, CopiesASelection) {
   EXPECT_EQ(observer.gone, body->GetNbVolumes() + 5 + 8 + 4);
 }
 
-// In the cube they have their places from the faces.
+// In the cube, edges and vertices get their positions from the faces.
 TEST(ZEOPolyBodyCopier, LoneEdgesAndVerticesKeepTheirPlaces) {
   const ZEORef<ZEOPolyBody> body = support::MakePolyBody(support::MakeCube(1));
   const auto copyAlone = [&](ZEOPolyCell* cell) {

@@ -19,7 +19,8 @@ ZEORef<ZEOPolyMeshImpl> MakeMesh(int nbVertices, const Triangles& triangles) {
   return mesh;
 }
 
-// "1 2 3* 4+": the vertices of a loop; * passed again by this loop, + passed by another one too.
+// Lists the vertices of each loop, such as "1 2 3* 4+". The loop passes a vertex with * several times. Another loop
+// passes one with +, too.
 std::vector<std::string> GetLoops(const ZEOIPolyMesh& mesh, bool forceManifold = false) {
   ZEOPolySurfaceBorderLoopsExtractor extractor(&mesh);
   if (forceManifold) extractor.ForceManifoldLoops();
@@ -38,7 +39,7 @@ std::vector<std::string> GetLoops(const ZEOIPolyMesh& mesh, bool forceManifold =
   return loops;
 }
 
-// Squares 1-4 around 5-8, counter-clockwise.
+// A square ring, with the vertices 1-4 outside and 5-8 inside, counter-clockwise.
 const Triangles Annulus = {{1, 2, 5}, {2, 6, 5}, {2, 3, 6}, {3, 7, 6}, {3, 4, 7}, {4, 8, 7}, {4, 1, 8}, {1, 5, 8}};
 
 TEST(ZEOPolySurfaceBorderLoopsExtractor, KeepsTheSurfaceOnTheLeft) {
@@ -64,7 +65,7 @@ TEST(ZEOPolySurfaceBorderLoopsExtractor, KeepsTheSurfaceOnTheLeft) {
 }
 
 TEST(ZEOPolySurfaceBorderLoopsExtractor, PassesAVertexTwiceWhereAHoleTouchesTheBorder) {
-  // Vertex 5 of the annulus has fallen onto 1.
+  // Vertex 5 of the annulus is merged with 1.
   const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(8, {{2, 6, 1}, {2, 3, 6}, {3, 7, 6}, {3, 4, 7}, {4, 8, 7}, {4, 1, 8}});
   EXPECT_THAT(GetLoops(*mesh), testing::ElementsAre("6 1* 2 3 4 1* 8 7"));
   EXPECT_THAT(GetLoops(*mesh, true), testing::ElementsAre("6 1+ 8 7", "1+ 2 3 4"));

@@ -22,12 +22,12 @@ namespace {
 
 using testing::ElementsAre;
 
-// Faces, edges, vertices.
+// Returns the numbers of faces, edges and vertices.
 std::vector<int> CountCells(const ZEOPolyBody& body) {
   return {body.GetNbFaces(), body.GetNbEdges(), body.GetNbVertices()};
 }
 
-// A square of 4 x 4 little ones, whose triangles are given values by where they lie. Vertex 5 i + j + 1 lies at (i, j).
+// A square of 4 x 4 cells, whose triangles get values by their position. Vertex 5 i + j + 1 lies at (i, j).
 struct Square {
   template <class ValueAt>
   explicit Square(ValueAt valueAt) : mesh(MakeMesh(support::MakeSquare(4, 4))) {
@@ -70,7 +70,7 @@ TEST(ZEOPolySurfaceSubdividor, PartsMeetInEdgesAndBordersComeLater) {
   EXPECT_THAT(values, ElementsAre(7, 0, -3));
   EXPECT_EQ(nbTriangles, 32);
 
-  // Each face's border now has one bar line for the whole rest of it.
+  // Now one edge covers the rest of each face's border.
   ASSERT_EQ(ZEOPolyBodyBoundingEdgesCreator().Run(square.body.Get()), S_OK);
   EXPECT_THAT(CountCells(*square.body), ElementsAre(3, 6, 4));
   EXPECT_EQ(ZEOPolyBodyBoundingEdgesCreator().Run(square.body.Get()), S_OK);
@@ -109,7 +109,7 @@ TEST(ZEOPolySurfaceSubdividor, CutsClosedEdges) {
   }
 }
 
-// The parts know the same bars that linking their triangles anew finds.
+// Checks that the bars of the parts equal those that are found by linking their triangles again.
 void ExpectBars(const ZEOPolySurfaceSubdividor& subdividor) {
   for (int i = 1; i <= subdividor.GetNbSubMeshes(); ++i) {
     const ZEOPolyMeshBars expected(*subdividor.GetSubMesh(i)), &bars = *subdividor.GetSubMesh(i)->GetBars();
@@ -151,7 +151,7 @@ TEST(ZEOPolySurfaceSubdividor, DividesAlongBarsOfManyTriangles) {
   EXPECT_THAT(CountCells(*body), ElementsAre(3, 2, 2));
 }
 
-// The outside of cubes of side 1 whose lowest corners are given. Cubes that touch have common points.
+// Returns the outer skin of unit cubes, given by their lowest corners. Cubes that touch share points.
 support::Triangles MakeCubes(const std::vector<std::array<int, 3>>& cubes) {
   support::Triangles mesh;
   std::map<std::array<int, 3>, int> pointAt;
@@ -212,7 +212,8 @@ TEST(ZEOPolyBodyBoundingEdgesCreator, EndsEdgesWhereAsked) {
   }
 }
 
-// Bumps face the viewer in many small parts; without a cap the face has a border, which some of them meet.
+// The ball has bumps, so that many small parts face the viewer. With `isOpen`, it lacks a cap, and some of the parts
+// reach the border.
 TEST(ZEOPolyFaceSubdividor, FindsTheSameParts) {
   for (const bool isOpen : {false, true}) {
     support::Triangles ball = support::MakeSphere(10, 4000);

@@ -37,7 +37,7 @@ TEST_F(SkinNesting, ClosedSkins) {
       {"in the same place", turned, E_FAIL},
       {"on one side", Add(support::MakeSquare(1).Move(0, 0, 2)), E_FAIL},
   };
-  for (int repeat = 0; repeat < 10; ++repeat) {  // Later answers come from a tree.
+  for (int repeat = 0; repeat < 10; ++repeat) {  // later queries use a tree
     for (const auto& [name, skin, inside] : cases) EXPECT_EQ(nesting.IsEnclosing({{cube, 1}}, skin), inside) << name;
   }
 }
@@ -54,7 +54,7 @@ TEST_F(SkinNesting, MatterInMatter) {
 }
 
 TEST_F(SkinNesting, OpenSkinsThatCloseTogether) {
-  // The top of a cube, turned round, and the rest.
+  // The top of a cube, reversed, and the rest of it.
   support::Triangles top = MakeCube(4), rest = top;
   const auto isOnTop = [&](const std::array<int, 3>& corners) {
     return top.points[corners[0]].GetZ() + top.points[corners[1]].GetZ() + top.points[corners[2]].GetZ() == 6;

@@ -14,7 +14,7 @@ using Triangles = std::vector<std::array<int, 3>>;
 
 struct Measure {
   double area = 0;
-  int nbFolds = 0;  // where neighbours face nearly opposite ways
+  int nbFolds = 0;  // where neighbours face in nearly opposite directions
 };
 
 Measure MeasureStrip(const Triangles& triangles, const Points& first, const Points& second) {
@@ -31,11 +31,11 @@ Measure MeasureStrip(const Triangles& triangles, const Points& first, const Poin
   return measure;
 }
 
-// The strip of the smallest area, among all.
+// Finds the strip with the smallest area by trying all of them.
 Measure FindSmallest(const Points& first, const Points& second) {
   const int nbFirst = static_cast<int>(first.size()), nbSteps = nbFirst + static_cast<int>(second.size()) - 2;
   Measure smallest{HUGE_VAL};
-  for (unsigned int steps = 0; steps < 1u << nbSteps; ++steps) {  // bit k: step k goes along the first line
+  for (unsigned int steps = 0; steps < 1u << nbSteps; ++steps) {  // bit k: whether step k is along the first line
     if (std::popcount(steps) != nbFirst - 1) continue;
     Triangles triangles;
     for (int k = 0, i = 0, j = nbFirst; k < nbSteps; ++k) {

@@ -35,7 +35,7 @@ TEST(ZEOPolyMeshNormalComputer, WeighsByAngles) {
   expectOutward(-1);
 }
 
-// They are computed late, but belong to the mesh as it was.
+// Normals are only computed when they are needed, but belong to the mesh as it was when they were requested.
 TEST(ZEOPolyMeshNormalComputer, KeepsNormalsWhenTheMeshChanges) {
   for (const bool isFlipped : {false, true}) {
     const ZEORef<ZEOPolyMeshImpl> mesh = MakeMesh(support::MakeCube(2));
@@ -98,7 +98,7 @@ TEST(ZEOPolyPointMeshDistance, NamesTheFeature) {
   EXPECT_EQ(triangle, 5);
 }
 
-// Points above, below and beside vertices and bars are where rays go wrong.
+// Points above, below and beside vertices and bars are the difficult ones for ray casting.
 TEST(ZEOPolyPointInPolyhedronOper, IsExactOnAndAroundEveryFeature) {
   const ZEOPolyPointInPolyhedronOper oper(ZEOPolyExactArithmetic(2));
   for (const bool inverted : {false, true}) {

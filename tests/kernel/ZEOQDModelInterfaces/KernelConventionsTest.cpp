@@ -13,7 +13,7 @@
 using namespace testing;
 using namespace support;
 
-// What all readers of topology rely on. Each of these rules fails silently when one side reads it differently.
+// Rules on which all users of topology rely. If one side interprets them differently, nothing reports it.
 
 namespace {
 
@@ -26,7 +26,7 @@ ZEOGeoPolyCurve* MakeCurve(ZEOGeoFactory& factory, const ZEOListValZEOMathPoint&
   return ZEOGeoPolyFactory::GetPolyFactory(&factory)->CreateCurve(*line);
 }
 
-// Twice the area that a loop encloses, counter-clockwise seen from above.
+// Returns twice the area that a loop encloses, positive if it runs counter-clockwise seen from above.
 double GetSignedArea(const ZEOEdgeDomain& loop, short sense) {
   double area = 0;
   for (int rank = 1; rank <= loop.GetNbEdges(); ++rank) {
@@ -40,7 +40,7 @@ double GetSignedArea(const ZEOEdgeDomain& loop, short sense) {
 
 }  // namespace
 
-// The curve runs along x, the edge against it; the surface looks up, the face down.
+// The curve runs along x, and the edge against it. The surface faces up, and the face down.
 TEST(KernelConventions, Orientation) {
   Factory factory;
   ZEOBody* body = MakeBody(factory, MakeSquare(1), Kind::Skin);
@@ -69,7 +69,7 @@ TEST(KernelConventions, Orientation) {
   EXPECT_EQ(ofSurface, ZEOMathDirection(0, 0, 1));
   EXPECT_EQ(ofFace, ZEOMathDirection(0, 0, -1));
 
-  // Orientations belong to the use: that of the face to its shell, that of the edge to the face's loop.
+  // Orientations aren't properties of cells: a face has its orientation in a shell, an edge in the loop of a face.
   short inBody = 0;
   const ZEOCell* face = body->GetCells(2)[1];
   EXPECT_EQ(face->GetOrientationInBody(*body, inBody), 0);
@@ -88,7 +88,7 @@ TEST(KernelConventions, Loops) {
   for (ZEOCell* face : cube->GetCells(2)) {
     ZEOMathPoint inner;
     face->GetInnerPoint(inner);
-    if (inner.GetZ() != 1) continue;  // The face on top: its normal points up, out of the matter.
+    if (inner.GetZ() != 1) continue;  // only the face on top, whose normal points up, out of the matter
     const auto* loop = ZEOKVXCast<ZEOEdgeDomain>(face->GetDomain(1));
     short inShell = 1;
     face->GetOrientationInBody(*cube, inShell);
@@ -119,7 +119,8 @@ TEST(KernelConventions, Parameters) {
     }
     last = param;
   }
-  // The full length of a bar is its end; between two parameters everything is linear in length.
+  // The full length of a bar is the same parameter as the start of the next one. Between two parameters, interpolation
+  // is linear in length.
   const double length = curve.GetLength();
   const ZEOCrvParam start(&curve, 1, 0), end(&curve, 1, 3), middle(&curve, 3, 1);
   EXPECT_EQ(end, ZEOCrvParam(&curve, 2, 0));
@@ -171,14 +172,14 @@ TEST(KernelConventions, Removal) {
   EXPECT_EQ(second->GetBoundingBox(box), S_OK);
   EXPECT_DOUBLE_EQ(box.Volume(), 8);
 
-  // Without the body the shell lives on for the next one.
+  // The shell isn't removed with the body, and can be used in another one.
   EXPECT_EQ(factory->Remove(second, 0), S_OK);
   ZEOBody* third = factory->CreateBody();
   EXPECT_EQ(third->AddDomain(*shell), S_OK);
   EXPECT_EQ(factory->Remove(third, 1), S_OK);
   EXPECT_EQ(factory->GetNbObjects(), atStart);
 
-  // What a caller gave to an operator goes only by a call of its own.
+  // An object that a caller gave to an operator isn't removed with its last user, but only by a call of its own.
   for (const bool isCallers : {false, true}) {
     ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane());
     if (isCallers) plane->KeepForCaller();
@@ -288,7 +289,7 @@ TEST(KernelConventions, Locations) {
     EXPECT_EQ(domain->GetLocation(), c.read);
   }
 
-  // Border loops that get their edges after they were added: the longest one is the outer one.
+  // If border loops get their edges after they were added, the longest loop becomes the outer one.
   ZEOFace* face = factory->CreateFace();
   const double lengths[] = {1, 5, 2};
   for (const int given : {4, 10, 4}) face->AddDomain(*factory->CreateLoop(), given);

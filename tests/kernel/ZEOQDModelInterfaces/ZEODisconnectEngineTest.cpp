@@ -6,7 +6,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// Skins are known by their boxes. Oriented normals point into what they enclose.
+// Each skin is given by its box. Its oriented normals point into what it encloses.
 class Rooms : public ZEODisconnectEngine {
  public:
   Rooms() : ZEODisconnectEngine(nullptr, 0) {}
@@ -42,10 +42,10 @@ std::vector<std::array<int, 3>> GetSkins(const ZEODisconnectCell& region) {
 TEST(ZEODisconnectEngine, RoomsWithACommonWall) {
   Rooms rooms;
   const int left = rooms.Add({{0, 0, 0}, {2, 2, 2}}), right = rooms.Add({{2, 0, 0}, {4, 2, 2}});
-  const int wall = rooms.Add({{2, 0, 0}, {2, 2, 2}});  // Points to the right.
+  const int wall = rooms.Add({{2, 0, 0}, {2, 2, 2}});  // its normal points to the right
   const int ball = rooms.Add({{0.5, 0.5, 0.5}, {1, 1, 1}}), core = rooms.Add({{0.6, 0.6, 0.6}, {0.7, 0.7, 0.7}});
   const int sheet = rooms.Add({{3, 1, 1}, {3, 2, 2}});
-  // Around the upper end of the wall, from above: the right room, the wall, the left room.
+  // Around the upper end of the wall, clockwise from the top: the right room, the wall, the left room.
   rooms.AddConnection({{right, 0}, {wall, 1}, {left, 1}});
   rooms.AddConnection({{sheet, 0}});
 
@@ -60,7 +60,7 @@ TEST(ZEODisconnectEngine, RoomsWithACommonWall) {
   EXPECT_THAT(GetSkins(*rooms.GetExteriorDisconnectCell()), ElementsAre(Use{left, 1, 0}, Use{right, 1, 0}));
 }
 
-// Two walls so near to each other that one edge has them in the wrong order.
+// The two walls are so near to each other that one edge lists them in the wrong order.
 TEST(ZEODisconnectEngine, OtherEdgesTellTheOrderOfNearWalls) {
   Rooms rooms;
   const int left = rooms.Add({{0, 0, 0}, {2, 2, 2}}), right = rooms.Add({{2, 0, 0}, {4, 2, 2}});

@@ -39,7 +39,7 @@ std::vector<Use> GetUses(const ZEOCell& cell, const ZEOBody& body) {
   return uses;
 }
 
-// Names cells by letters, for readable sequences.
+// Spells the cells of the iterator as letters, by their positions in `cells`.
 std::string Spell(ZEOCellIterator& iterator, const std::vector<const ZEOCell*>& cells) {
   std::string text;
   for (iterator.Begin(); !iterator.IsEnd(); iterator.Next()) {
@@ -114,7 +114,7 @@ TEST(ZEOTopology, UsesOfCells) {
   EXPECT_EQ(manifold, 1);
 }
 
-// What a body answers follows every change, whether its table stands or not.
+// Queries on a body reflect every change, whether or not its table of cells was built before.
 TEST(ZEOTopology, BodiesFollowChanges) {
   Factory factory;
   ZEOBody* box = MakeBody(factory, MakeCube(2), Kind::Skin);
@@ -137,7 +137,8 @@ TEST(ZEOTopology, BodiesFollowChanges) {
   body->RemoveDomain(*shell);
   expectToHold(0);
 
-  // A new curve deep inside drops the labels of all that hold it; a new neighbour outside drops none.
+  // A new curve on an edge removes the labels of all objects that contain the edge. Another user of the edge removes
+  // none.
   int label = 0;
   const auto setLabels = [&] {
     for (ZEOTopology* topology : std::initializer_list<ZEOTopology*>{box, other, box->GetDomain(1)}) {
@@ -158,13 +159,13 @@ TEST(ZEOTopology, BodiesFollowChanges) {
   }
 }
 
-// Edges in any order and sense; each is given by its two vertices.
+// Edges in any order and orientation, each given by its two vertices.
 TEST(ZEOTopology, CompletedDomains) {
   struct Case {
     const char* name;
     bool isLoop;
     std::vector<std::pair<int, int>> edges;
-    std::string chain;  // The vertices passed.
+    std::string chain;  // the vertices in order; empty if the domain can't be ordered
   };
   const Case cases[] = {
       {"hexagon", false, {{3, 2}, {0, 1}, {4, 3}, {2, 1}, {5, 4}, {5, 0}}, "3210543"},
@@ -215,7 +216,7 @@ TEST(ZEOTopology, AroundAVertex) {
   ASSERT_EQ(Spell(*fan, cells), "abcdef") << "three edges and three faces, each once";
   for (int k = 0; k < 6; ++k) EXPECT_EQ(cells[k]->GetDimension(), k % 2 == 0 ? 1 : 2);
 
-  // Turning on from edge and face goes round once.
+  // Turning from edge and face to the next ones leads once around the vertex.
   ZEOEdge* edge = const_cast<ZEOEdge*>(ZEOKVXCast<ZEOEdge>(cells[0]));
   ZEOFace* face = const_cast<ZEOFace*>(ZEOKVXCast<ZEOFace>(cells[1]));
   for (int k = 2; k <= 6; k += 2) {
@@ -242,13 +243,13 @@ TEST(ZEOTopology, AroundAVertex) {
   EXPECT_EQ(edge, cells[2]);
   EXPECT_EQ(face, nullptr) << "a border";
 
-  // A closed fan beside something else closes its circle.
+  // If other cells follow a closed fan, its first edge is repeated at its end.
   cube->AddDomain(*wire);
   fan.reset(ZEOVertexNeighborhood::New(*vertex, *cube, nullptr));
   EXPECT_EQ(Spell(*fan, cells), "abcdefag");
 }
 
-// Whatever the senses of the edges, what counts is the way through the vertex.
+// Continuity is measured along the path through the vertex, whatever the orientations of the edges.
 TEST(ZEOTopology, Continuity) {
   Factory factory;
   const ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0.001, 0}, {2, 1, 0}});
@@ -285,13 +286,13 @@ TEST(ZEOTopology, LinksToSupports) {
   EXPECT_EQ(geometries, (ZEOListPtrZEOGeometry{onFace, nullptr}));
   EXPECT_FALSE(lying->IsLyingOn(*wire));
 
-  // A support is no use: it can go, and takes the links and their geometry along.
+  // A link doesn't keep its support alive: the support can be removed, together with its links and their geometry.
   EXPECT_EQ(factory->Remove(support, 1), S_OK);
   lying->GetSupports(cells, geometries);
   EXPECT_EQ(cells.Size(), 0);
   EXPECT_TRUE(onFace->IsRemoved());
 
-  // The curve of a support that is removed alone lives on, even if a link named it.
+  // If a support is removed without its geometry, its curve stays, even if a link refers to it.
   ZEOBody* second = MakeWire(factory, {{0, 0, 1}, {2, 0, 1}});
   auto* line = static_cast<ZEOEdge*>(second->GetCells(1)[1]);
   ZEOGeometry* curve = line->GetGeometry();

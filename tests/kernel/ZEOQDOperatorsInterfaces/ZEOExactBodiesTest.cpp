@@ -15,7 +15,7 @@
 using namespace testing;
 using namespace support;
 
-// Valid solids with as many cells as they should have, each face explained by the journal; and inputs without result.
+// Solids are valid and have the expected cells, and the journal explains each face. Invalid input gives no result.
 TEST(ZEOExactSolids, MakeValidBodies) {
   Factory factory;
   const ZEOMathPoint o(0, 0, 0), x(2, 0, 0), y(0, 3, 0), z(0, 0, 4);
@@ -26,7 +26,7 @@ TEST(ZEOExactSolids, MakeValidBodies) {
   const struct {
     const char* name;
     ZEOIPQDTopOperator* maker;
-    std::vector<int> nbCells;  // Vertices, edges, faces, volumes; none without a result.
+    std::vector<int> nbCells;  // vertices, edges, faces, volumes; empty if there is no result
   } cases[] = {
       {"cuboid", ZEOPQDCreateSolidCuboid(factory.Get(), &topData, o, x, y, z), {8, 12, 6, 1}},
       {"cylinder", ZEOPQDTopCreateSolidCylinder(factory.Get(), &topData, o, z, x), {4, 6, 4, 1}},
@@ -62,7 +62,7 @@ TEST(ZEOExactBodies, CloseNeedsAnOuterShell) {
   const struct {
     const char* name;
     Triangles boundary;
-    double volume;  // 0 without a result.
+    double volume;  // 0 if there is no result
   } cases[] = {
       {"one shell", cube, 64},
       {"with a void", Triangles(cube).Append(MakeCube(2).Invert()), 56},

@@ -11,7 +11,8 @@
 using namespace testing;
 using namespace support;
 
-// Exact and polyhedral cells answer with the lowest cell at the foot, and with a point on its geometry.
+// For exact and polyhedral bodies, the result is the cell of the lowest dimension at the nearest point, and a point on
+// its geometry.
 TEST(ZEOIPQDDistancePointBody, FindsTheNearestCell) {
   Factory factory;
   ZEOBody* exactCube = MakeExactBody(factory, MakeCube(2));
@@ -61,7 +62,7 @@ TEST(ZEOIPQDDistancePointBody, FindsTheNearestCell) {
   }
 }
 
-// One operator on single cells of different bodies, asked many times.
+// One operator serves many points, on single cells of different bodies.
 TEST(ZEOIPQDDistancePointBody, ServesManyPoints) {
   Factory factory;
   ZEOListPtrZEOCell faces, others;

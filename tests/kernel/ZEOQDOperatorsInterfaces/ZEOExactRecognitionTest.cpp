@@ -13,7 +13,8 @@
 using namespace testing;
 using namespace support;
 
-// An edge from one angle of a circle to another, in either sense, exact and as a polyline that stands for it.
+// Edges along a circle from one angle to another, in either direction, exact and as a polyline that approximates the
+// circle.
 TEST(ZEOIPQDEdgeToCanonic, FindsTheArc) {
   Factory factory;
   ZEOCircle& circle = *factory->CreateCircle(ZEOMathPlane({1, 2, 3}, ZEOMathVector(0, 0, 1)), 2);

@@ -58,7 +58,8 @@ TEST(ZEOQDPolyAnomaly, BuildsOneErrorOfAList) {
   }
 }
 
-// From polyhedral cells to those of the checked body, then to those of the body that was tessellated.
+// Anomalies are mapped from polyhedral cells to those of the checked body, then to those of the body that was
+// tessellated.
 TEST(ZEOQDPolyAnomaly, FollowsCellsFromBodyToBody) {
   Factory factory;
   const ZEORef<ZEOPolyBody> image = MakePolyBody(MakeCube(2));

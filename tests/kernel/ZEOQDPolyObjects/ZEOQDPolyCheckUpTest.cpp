@@ -45,7 +45,7 @@ ZEOBody* MakeBrokenWire(ZEOGeoFactory& factory) {
   return body;
 }
 
-// A face stands on an edge inside another one.
+// Makes a body with a face that stands on an edge inside another face.
 ZEOBody* MakeFin(ZEOGeoFactory& factory) {
   const FilledFace floor(factory);
   ZEOEdge* arch = factory.CreateEdge();
@@ -75,7 +75,7 @@ TEST(ZEOQDPolyCheckUp, TellsErrorsFromPeculiarities) {
   const struct {
     const char* name;
     ZEOBody* body;
-    int description;  // 0 for a valid body.
+    int description;  // 0 for a valid body
   } cases[] = {
       {"solid", cube, 0},
       {"exact solid", MakeExactBody(factory, MakeCube(2)), 0},

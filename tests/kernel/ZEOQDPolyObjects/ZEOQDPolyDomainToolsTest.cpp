@@ -9,8 +9,7 @@
 using namespace testing;
 using namespace support;
 
-// A square that points up, then the same turned round: its border runs counter-clockwise seen from the tip of the
-// oriented normal.
+// Seen from the tip of the oriented normal, the border runs counter-clockwise, whether the square faces up or down.
 TEST(ZEOQDPolyDomainTools, BorderKeepsTheShellOnItsLeft) {
   Factory factory;
   ZEODomain& pointsDown = *MakeBody(factory, MakeSquare(2, 2, 1), Kind::Skin)->GetDomain(1);

@@ -11,7 +11,7 @@
 using namespace testing;
 using namespace support;
 
-// Bodies are captured into the given folder only, whatever their names try, and none takes another's place.
+// Bodies are only written to the given folder, even if their names contain paths, and no file is overwritten.
 TEST(ZEOQDPolyDebugTools, CapturesIntoAFolder) {
   const std::filesystem::path folder = std::filesystem::path(TempDir()) / "captures";
   std::filesystem::remove_all(folder);

@@ -66,7 +66,7 @@ TEST(ZEOVolumePartitionBodyToolKit, TakesVolumesOut) {
     const char* name;
     std::vector<int> listed;
     unsigned char remove;
-    std::vector<int> lumps;  // Their numbers of volumes.
+    std::vector<int> lumps;  // by lump: its number of volumes
     int nbLostFaces;
   } cases[] = {
       {"neighbours", {0, 1}, 0, {2}, 5},

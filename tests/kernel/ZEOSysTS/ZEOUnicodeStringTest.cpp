@@ -24,7 +24,7 @@ TEST(ZEOUnicodeString, CountsCharactersNotBytes) {
 TEST(ZEOUnicodeString, ChangesInPlace) {
   ZEOUnicodeString text = "aXaXa";
   EXPECT_EQ(text.ReplaceAll("", "never"), 0);
-  EXPECT_EQ(text.ReplaceAll("a", "aa"), 3);  // What was put in is not searched again.
+  EXPECT_EQ(text.ReplaceAll("a", "aa"), 3);  // the inserted text isn't searched again
   EXPECT_STREQ(text.CStr(), "aaXaaXaa");
   text.Strip('X');
   text += "Ä-B";
@@ -66,7 +66,7 @@ TEST(ZEOUnicodeString, NumbersInEveryLocale) {
       {"-nan", 0, 0, false},
       {"TRUE", 0, 0, false},
   };
-  // Where it is installed, a locale with a decimal comma.
+  // A locale with a decimal comma changes nothing. It is only used where it is installed.
   const std::string former = std::setlocale(LC_ALL, nullptr);
   std::setlocale(LC_ALL, "de_DE.UTF-8");
   for (const Case& c : cases) {

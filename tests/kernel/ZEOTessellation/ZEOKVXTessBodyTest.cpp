@@ -21,13 +21,13 @@ namespace {
 
 constexpr double sag = 0.01;
 
-// A corner of a planar face, and by how much the edge to the next corner turns: 0 for a line.
+// A corner of a planar face. `turn` is the angle of the arc to the next corner, or 0 for a line.
 struct Corner {
   double x, y, turn;
 };
 using Outline = std::vector<std::vector<Corner>>;
 
-// Two halves that start at this angle; sense -1 makes a hole.
+// Returns a circle as two halves, of which the first starts at the angle `start`. With `sense` -1 it is a hole.
 std::vector<Corner> Circle(double x, double radius, double start, int sense) {
   const double dx = radius * std::cos(start), dy = radius * std::sin(start);
   return {{x + dx, dy, sense * ZEOPI}, {x - dx, -dy, sense * ZEOPI}};
@@ -63,11 +63,12 @@ ZEOMathPoint PointOn(const ZEOSurface& surface, double u, double v) {
   return point;
 }
 
-// A rectangle on a surface about z. With a cut, each side has two edges that meet at this share of it.
+// Makes a face over a rectangle of parameters, on a surface around the z axis. With `cut`, each side consists of two
+// edges that meet at this fraction of it.
 ZEOFace* MakeRectangle(ZEOGeoFactory& factory, ZEOSurface& surface, const ZEOSurLimits& limits, double cut = 0) {
   const auto [umin, umax, vmin, vmax] = limits;
   const double corners[][2] = {{umin, vmin}, {umax, vmin}, {umax, vmax}, {umin, vmax}, {umin, vmin}};
-  std::vector<std::array<double, 4>> stretches;  // From (u, v) to (u, v).
+  std::vector<std::array<double, 4>> stretches;  // from (u, v) to (u, v)
   for (int side = 0; side < 4; ++side) {
     const auto [u0, v0] = corners[side];
     const auto [u1, v1] = corners[side + 1];
@@ -96,7 +97,7 @@ ZEOFace* MakeRectangle(ZEOGeoFactory& factory, ZEOSurface& surface, const ZEOSur
   return builder.CreateFace(surface, limits, {loop});
 }
 
-// Null when the face is refused.
+// Returns null if the face is refused.
 ZEORef<ZEOIPolySurface> MeshFace(ZEOFace& face, const ZEOKVXTessellateParam& parameters) {
   const ZEORef tessellation(ZEOKVXCreateTessBody(ZEOListPtrZEOCell{&face}, parameters));
   ZEORef<ZEOIPolySurface> surface;
@@ -107,7 +108,7 @@ ZEORef<ZEOIPolySurface> MeshFace(ZEOFace& face, const ZEOKVXTessellateParam& par
   return surface;
 }
 
-// The worst that is found among the triangles of a face, and their area.
+// The largest deviations among the triangles of a face, and their total area.
 struct Quality {
   Quality(const ZEOIPolyMesh& mesh, const ZEOSurface& surface, const ZEOSurLimits& limits) {
     const auto project = [&](const ZEOMathPoint& point) {
@@ -141,7 +142,8 @@ struct Quality {
 
 }  // namespace
 
-// Closed bit for bit, wound out of the matter, and within the sag of the exact surface.
+// The meshes of a solid's faces join without any gap, face out of the matter, and lie within the sag of the exact
+// surface.
 TEST(ZEOKVXTessBody, MeshesSolids) {
   Factory factory;
   const ZEOMathPoint centre(1, 2, 3);
@@ -175,7 +177,7 @@ TEST(ZEOKVXTessBody, MeshesSolids) {
   }
 }
 
-// Arcs take more chords where the few that the sag allows would cross the rest of the outline.
+// Arcs get more chords than the sag requires if fewer would cross the rest of the outline.
 TEST(ZEOKVXTessBody, MeshesPlanarFaces) {
   Factory factory;
   const ZEOMathPlane plane({1, 1, 1}, ZEOMathVector(1, 2, 3));
@@ -269,7 +271,8 @@ TEST(ZEOKVXTessBody, RefusesOtherFaces) {
   for (const auto& [name, face] : cases) EXPECT_FALSE(MeshFace(*face, ZEOKVXTessellateParam(sag))) << name;
 }
 
-// Two cylinders, one closely in the other: their meshes cross until they are finer. Their caps follow.
+// Two cylinders, one closely inside the other. Their meshes cross until they are refined. The caps are refined with the
+// sides.
 TEST(ZEOKVXTessBody, SeparatesFaces) {
   Factory factory;
   const struct {

@@ -70,7 +70,7 @@ TEST(CloneManager, MovedSolids) {
   const ZEOMathTransformation mirror(ZEOMath3x3Matrix(ZEOMathK, std::numbers::pi) * -1, ZEOMathVector());
   const struct {
     ZEOMathTransformation transformation;
-    double ratio;  // 0 for what is refused
+    double ratio;  // 0 if the transformation is refused
   } cases[] = {
       {ZEOMathTransformation(), 1},
       {ZEOMathTransformation(ZEOMathVector(1, 2, 3)), 1},
@@ -98,7 +98,7 @@ TEST(CloneManager, MovedSolids) {
       moved.Move(transformation);
       const Triangles found = GetTriangles(*image);
       EXPECT_EQ(image->GetContainer(), target);
-      int isSound = 0;  // Small things may get larger than the tolerance, and large ones smaller.
+      int isSound = 0;  // after scaling, details may fall below the tolerance or exceed it
       image->GetLabel(ZEOTopology::GeometricLabel, isSound);
       EXPECT_EQ(isSound, ratio == 1);
       EXPECT_TRUE(found.IsClosed());
@@ -116,7 +116,7 @@ TEST(CloneManager, MovedSolids) {
   }
 }
 
-// A surface and its border that are added together stay joined, over several runs; a removed image is made anew.
+// The images of a surface and its border share edges, even over several runs. An image that was removed is made again.
 TEST(CloneManager, OneImageForAll) {
   Factory factory;
   ZEOBody* sheet = MakeBody(factory, MakeSquare(2), Kind::Skin);
@@ -142,7 +142,7 @@ TEST(CloneManager, OneImageForAll) {
   EXPECT_EQ(CountShared(*borderImage, *ZEOKVXCast<ZEOBody>(manager.ReadImage(sheet)), 1), edges.Size());
 }
 
-// As when a whole factory is scaled: its objects come in any order.
+// When a whole factory is scaled, its objects come in any order.
 TEST(CloneManager, LoopBeforeItsFace) {
   Factory factory, other;
   ZEOBody* sheet = MakeBody(factory, MakeSquare(2), Kind::Skin);
@@ -185,7 +185,7 @@ TEST(CloneManager, LyingOnLinks) {
     ZEOMathVector move;
     ZEOGeoFactory* target;
     bool withSheet;
-    bool onOriginal;  // else on the sheet's image, or nowhere without one
+    bool onOriginal;  // otherwise on the sheet's image, if there is one
   } cases[] = {
       {{}, factory.Get(), false, true}, {{0, 0, 1}, factory.Get(), false, false}, {{}, other.Get(), false, false},
       {{}, factory.Get(), true, false}, {{0, 0, 1}, factory.Get(), true, false},  {{}, other.Get(), true, false},
@@ -205,7 +205,7 @@ TEST(CloneManager, LyingOnLinks) {
 
 namespace {
 
-// Places that tell a geometry: all its points, or its ends and corners where they are finite.
+// Returns points that identify a geometry: all its points, or its ends and corners where they are finite.
 std::vector<ZEOMathPoint> GetSamples(const ZEOGeometry& geometry) {
   const auto finite = [](double param) { return std::abs(param) < 1e6 ? param : 0; };
   ZEOListValZEOMathPoint points{ZEOMathPoint()};
@@ -227,7 +227,7 @@ std::vector<ZEOMathPoint> GetSamples(const ZEOGeometry& geometry) {
 
 }  // namespace
 
-// Every kind of geometry: a plain copy has the same numbers, a moved one stands where it should.
+// For every kind of geometry, a plain copy has exactly the same points, and a moved copy has the moved points.
 TEST(CloneManager, GeometryOfAllKinds) {
   Factory factory, other;
   ZEOGeoPolyFactory& poly = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());

@@ -56,7 +56,7 @@ class Net {
   std::map<std::string, ZEOCell*> _cells;
 };
 
-// "+" and "-" before a name give an orientation, other cells are free.
+// "+" and "-" before a name give an orientation. Cells without a sign can get either one.
 std::unique_ptr<ZEOTopToolsCreateDomains> MakeCreator(Net& net, const std::string& text) {
   ZEOListPtrZEOCell cells;
   ZEORawCollint orientations;
@@ -71,7 +71,7 @@ std::unique_ptr<ZEOTopToolsCreateDomains> MakeCreator(Net& net, const std::strin
       ZEOCreateNewTopCreateDomains(net.factory.Get(), topData, cells, orientations));
 }
 
-// Domains with their cells and orientations; "o" stands before closed ones.
+// Lists domains with their cells and orientations. An "o" marks closed domains.
 std::string Read(const Net& net, const ZEOListPtrZEODomain& domains) {
   std::string text;
   for (const ZEODomain* domain : domains) {
@@ -92,23 +92,23 @@ TEST(CreateDomains, CellsThatHangTogetherMakeOneDomain) {
   const struct {
     const char *cells, *domains;
   } cases[] = {
-      // A box; one face is wound the other way.
+      // A box with one face whose border runs the other way.
       {"-efgh abfe bcgf abcd daeh cdhg", " o -efgh -abfe -bcgf +abcd -daeh -cdhg"},
       // Two boxes with a common edge cg.
       {"abfe mlkc cdhg gnpi dcba efgh ckng bcgf klpn daeh lmip mcgi",
        " o +abfe +cdhg +dcba +efgh +bcgf +daeh | o +mlkc +gnpi +ckng +klpn +lmip +mcgi"},
       // Three faces on one edge, and one more beside the first.
       {"abc abd abe bcf", " +abc -bcf | +abd | +abe"},
-      // A hexagon in one given sense.
+      // A hexagon, of which one edge gives the orientation.
       {"cd ab fe -bc ed af", " o -cd -bc -ab +af +fe +ed"},
-      // Open wires begin at the free end behind the first edge.
+      // An open wire runs in the direction of the first cell, and begins at its free end.
       {"bc de ab cd", " +ab +bc +cd +de"},
       {"-bc de ab cd", " -de -cd -bc -ab"},
       // A star.
       {"ab bc bd", " +ab | +bc | +bd"},
       // A wire that is one closed edge.
       {"aa", " o +aa"},
-      // Each dimension by itself, and each cell once.
+      // Dimensions are kept apart, and each cell is used once.
       {"-a abc a bc", " +a | +abc | +bc"},
   };
   for (const auto& [cells, expected] : cases) {
@@ -126,12 +126,12 @@ TEST(CreateDomains, CellsThatHangTogetherMakeOneDomain) {
 TEST(CreateDomains, ContradictingOrientations) {
   const struct {
     const char* cells;
-    int codes[2];  // By check option.
+    int codes[2];  // by check option
   } cases[] = {
       {"+abc -bcf -cfg", {E_FAIL, 0}},
       {"+ab +bc +dc", {E_FAIL, 0}},
-      {"acdb cefd ebaf", {E_FAIL, E_FAIL}},  // a strip with one side
-      {"+acdb +cefd -ebaf", {E_FAIL, 0}},    // parted where two faces run the same way
+      {"acdb cefd ebaf", {E_FAIL, E_FAIL}},  // a Moebius strip
+      {"+acdb +cefd -ebaf", {E_FAIL, 0}},    // the same strip with orientations that contradict at one edge
   };
   for (const auto& [cells, codes] : cases) {
     for (const int option : {0, 1}) {
@@ -161,7 +161,7 @@ TEST(CreateDomains, EndWhereOrientationsContradict) {
   }
 }
 
-// The boxes of a row share their walls: one lump, as long as all are listed.
+// Volumes in a row share faces. They make one lump if all are listed, but two without the middle one.
 TEST(CreateDomains, VolumesThatTouchMakeOneLump) {
   Net net;
   const auto makeVolume = [&](const std::string& faces) {
@@ -172,7 +172,7 @@ TEST(CreateDomains, VolumesThatTouchMakeOneLump) {
     volume->AddDomain(*shell, ZEOLocationOuter);
     return volume;
   };
-  // Tetrahedra that hang together like pearls.
+  // Tetrahedra in a row, each sharing a face with the next one.
   ZEOVolume* first = makeVolume("+abc +adb +bdc +cda");
   ZEOVolume* middle = makeVolume("-bdc +bde +dce +cbe");
   ZEOVolume* last = makeVolume("-dce +dcf +cef +edf");

@@ -25,7 +25,7 @@ void Record(const ZEOListPtrZEOIKVXObject& objects, const std::string& path) {
 
 }  // namespace
 
-// The other half of the next test, in a process of its own.
+// The second half of the next test, which runs it in a process of its own.
 TEST(KernelConventions, DISABLED_ReplayInOtherProcess) {
   const std::string record = std::getenv(RecordVariable);
   ZEOKVXStream stream(record.c_str(), 12);

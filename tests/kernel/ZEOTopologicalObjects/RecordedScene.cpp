@@ -25,7 +25,7 @@ ZEOVertex* MakeVertex(ZEOGeoPolyFactory& factory, const ZEOMathPoint& position) 
   return vertex;
 }
 
-// The box's first face with another one of a mesh that shows the same triangles.
+// Makes a sheet of the box's first face, a face with the reversed mesh of the second one, and half of the third one.
 ZEOBody* MakeSheet(ZEOGeoPolyFactory& factory, const ZEOBody& box) {
   const ZEOListPtrZEOCell faces = box.GetCells(2);
   ZEOBody* sheet = factory.CreateBody();
@@ -198,7 +198,7 @@ void DescribeCells(const ZEOTopology& topology, std::ostream& out) {
 
 ZEOListPtrZEOIKVXObject MakeRecordedScene(ZEOGeoFactory& factory) {
   auto& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(&factory);
-  factory.Remove(factory.CreateVertex());  // Tags have gaps.
+  factory.Remove(factory.CreateVertex());  // leaves a gap in the tags
   ZEOBody* box = support::MakeBody(factory, support::MakeBox(ZEOMathPoint(0, 0, 0), ZEOMathPoint(1, 2, 3)));
   ZEOBody* sheet = MakeSheet(polyFactory, *box);
   ZEOBody* wire = MakeLyingWire(polyFactory, *box);

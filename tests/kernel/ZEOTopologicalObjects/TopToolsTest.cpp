@@ -81,7 +81,7 @@ TEST(TopTools, KindsOfBodies) {
   EXPECT_FALSE(ZEOTopTools::IsAKVXPolyhedralTopology(nullptr) || ZEOTopTools::IsAKVXExactTopology(nullptr));
 }
 
-// Normals of a solid's faces, oriented by the shell, point into the matter, wherever they are asked for.
+// Normals of a solid's faces, oriented by the shell, point into the matter, wherever they are evaluated.
 TEST(TopMathEvalToolKit, NormalsAndTangents) {
   Factory factory;
   const Triangles shapes[] = {MakeCube(2), MakeCylinder(1, 2, 12).Move(0, 0, -1)};
@@ -93,7 +93,7 @@ TEST(TopMathEvalToolKit, NormalsAndTangents) {
       short inShell = 0, onSurface = 0;
       face.GetOrientationInBody(*body, inShell);
       face.GetGeometry(&onSurface);
-      // How far a normal at a point of the face leads to the centre.
+      // Returns how far the oriented normal at a point of the face leads to the centre.
       const auto inward = [&](const ZEOMathPoint& point, const ZEOMathDirection& normal) {
         return -inShell * (ZEOMathVector(point) * normal);
       };
@@ -153,7 +153,7 @@ TEST(TopMathEvalToolKit, NormalsAtTheTipOfACone) {
   }
 }
 
-// The result of an operation that took one face of a sheet away and put another in its place.
+// The result of an operation that replaced one face of a sheet.
 TEST(TopJournalTools, CompleteCheckAndTrack) {
   Factory factory;
   ZEOBody* input = MakeBody(factory, MakeSquare(2, 2, 1), Kind::Skin);
@@ -198,7 +198,7 @@ TEST(TopJournalTools, CompleteCheckAndTrack) {
   EXPECT_THAT(cells, ElementsAre(created));
   EXPECT_EQ(tracker->GetOrigins(created, input, result, cells), 0);
   EXPECT_THAT(cells, ElementsAre(faces[4]));
-  // Of the face that went, the outer edge is in no other.
+  // The outer edge of the replaced face belongs to no other face.
   int nbDeleted = 0;
   for (ZEOCell* edge : input->GetCells(1)) {
     const bool isGone = tracker->GetImages(edge, input, result, cells) == 1;

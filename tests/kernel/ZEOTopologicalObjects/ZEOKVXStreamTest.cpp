@@ -26,7 +26,7 @@ ZEOListPtrZEOIKVXObject ReadAll(ZEOKVXStream& stream) {
 
 }  // namespace
 
-// An object is one object in all fields of its section, also where a loader passes over the field that defines it.
+// An object stays one object in all fields of its section, even if a loader skips the field that defines it.
 TEST(ZEOKVXStream, SharingBetweenFields) {
   support::Factory factory;
   ZEOBody* box = support::MakeBody(factory, support::MakeCube(2));
@@ -46,7 +46,7 @@ TEST(ZEOKVXStream, SharingBetweenFields) {
   stream.Rewind();
 
   ASSERT_EQ(stream.OpenReadStreamHeader(position, word, 1, ""), S_OK);
-  EXPECT_EQ(stream.ReadGeometryK2("body"), nullptr);  // A number comes first.
+  EXPECT_EQ(stream.ReadGeometryK2("body"), nullptr);  // a number comes first
   ASSERT_EQ(stream.CloseReadStreamHeader(position, word), S_OK);
   const ZEOListPtrZEOIKVXObject read = ReadAll(stream);
   const auto* body = ZEOKVXCast<ZEOBody>(stream.ReadGeometryK2("body"));
@@ -90,8 +90,8 @@ TEST(ZEOKVXDebug, WholeContainer) {
   EXPECT_EQ(loaded->CreateVertex()->GetTag(), factory->CreateVertex()->GetTag());
 }
 
-// Those who read a face look up the vertices of its borders in its mesh without a check, and an edge gets more points
-// the longer it is.
+// Such records must be refused: code that uses a face looks up the vertices of its borders in its mesh without a check,
+// and an edge gets more points the longer it is.
 TEST(ZEOKVXStream, RefusesBordersOffTheMeshAndEndlessEdges) {
   support::Factory factory;
   const auto makeFace = [&](int divisions) {
@@ -130,7 +130,7 @@ void WriteScene(const char* path) {
   ZEOKVXStream(path, 11).WriteGeometryK2(objects.Data(), objects.Size(), "");
 }
 
-// What is accepted must be sound: it is worked with.
+// Accepted objects must be sound, so they are used here.
 bool LoadScene(const char* path) {
   ZEOKVXStream stream(path, 12);
   const ZEOListPtrZEOIKVXObject objects = ReadAll(stream);
@@ -147,7 +147,7 @@ bool LoadScene(const char* path) {
 TEST(ZEOKVXStream, DamagedRecords) {
   support::DamagedRecord record(WriteScene, LoadScene);
   EXPECT_TRUE(record.Load());
-  EXPECT_GT(record.LoadWithEachByteChanged(), 100);  // Many changes only move a point.
+  EXPECT_GT(record.LoadWithEachByteChanged(), 100);  // many changes only move a point
   for (const std::uint32_t number : {0x00ffffffu, 0x7fffffffu, 0xffffffffu}) record.LoadWithNumber(number);
   EXPECT_EQ(record.LoadCut(), 0);
 

@@ -24,7 +24,7 @@ namespace {
 
 const ZEOString OperatorId = "TestWallOper";
 
-// Its loaders are in the running program.
+// A replay whose loaders are in the running program.
 class Replay : public ZEOExtKVXReplay {
  public:
   static ZEOBaseUnknown* Create() { return new Replay; }
@@ -38,7 +38,8 @@ class Replay : public ZEOExtKVXReplay {
   }
 };
 
-// Makes a body of some faces of another one. The number of faces stands for all that a run may do wrong.
+// Makes a body of the first `nbFaces` faces of another one. Special values of `nbFaces` stand for all that a run may do
+// wrong.
 class WallExt : public ZEOExtTopOperator {
  public:
   WallExt(ZEOBody* body, int nbFaces) : nbFaces(nbFaces), _body(body) {}
@@ -102,7 +103,7 @@ class Wall : public ZEOTopOperator {
   int RunOperator() override { return GetExt().RunOperator(); }
 };
 
-int nbFacesToAdd = 0;  // Makes the replay do something else than the recorded run.
+int nbFacesToAdd = 0;  // makes the replay differ from the recorded run
 
 }  // namespace
 
@@ -132,7 +133,7 @@ TEST(ZEOTopOperator, FailuresLeaveTheFormerResult) {
   ZEOBody* first = wall.GetResult();
   ASSERT_NE(first, nullptr);
 
-  // A failing run has no result, and leaves that of the run before alone.
+  // A failing run has no result, but doesn't remove the result of the run before.
   wall.GetExt().nbFaces = WallExt::Refuse;
   EXPECT_EQ(wall.Run(), 3);
   EXPECT_EQ(wall.GetResult(), nullptr);
@@ -204,7 +205,7 @@ TEST(ZEOTopOperator, RecordedRunIsReplayed) {
   ZEOKVXOutput report(text);
   EXPECT_EQ(ZEOKVXReplayRecord(record.c_str(), report), S_OK) << text.CStr();
   EXPECT_EQ(text, "version 2\n");
-  // At another size, the result takes up the room of the recorded one at that size.
+  // At another scale, the result has the size of the recorded one at that scale.
   ZEOKVXTQBScaleManager::SetReplayScale(1000);
   EXPECT_EQ(ZEOKVXReplayRecord(record.c_str(), report), S_OK) << text.CStr();
   ZEOKVXTQBScaleManager::SetReplayScale(1);
@@ -215,7 +216,7 @@ TEST(ZEOTopOperator, RecordedRunIsReplayed) {
   EXPECT_EQ(ZEOKVXReplayRecord(record.c_str(), report), E_FAIL) << "a run that answers a positive code has failed";
   nbFacesToAdd = 0;
 
-  // What was loaded gives the same record again, but for the outputs.
+  // The loaded operator gives the same record again, except for the outputs.
   const std::string again = folder / "again";
   {
     ZEOKVXStream stream(record.c_str(), 12);
@@ -230,13 +231,13 @@ TEST(ZEOTopOperator, RecordedRunIsReplayed) {
   };
   EXPECT_TRUE(read(record).starts_with(read(again)));
 
-  // Cut behind its inputs, a record is still of use; cut before, it is not.
+  // A record that ends after its inputs can still be replayed, but not one that ends earlier.
   EXPECT_EQ(ZEOKVXReplayRecord(again.c_str(), report), S_OK);
   std::filesystem::resize_file(again, std::filesystem::file_size(again) - 1);
   EXPECT_EQ(ZEOKVXReplayRecord(again.c_str(), report), E_FAIL);
   EXPECT_EQ(ZEOKVXReplayRecord((folder / "none").c_str(), report), E_FAIL);
 
-  // That of an operator which the program doesn't hold.
+  // A record of an operator that the program doesn't contain.
   std::string bytes = (std::ostringstream() << std::ifstream(record, std::ios::binary).rdbuf()).str();
   bytes.replace(bytes.find("TestWallOper"), 12, "TestWallGone");
   std::ofstream(again, std::ios::binary) << bytes;
