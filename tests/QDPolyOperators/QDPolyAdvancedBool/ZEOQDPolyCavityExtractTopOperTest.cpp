@@ -33,7 +33,7 @@ class CavityExtract : public OperatorTest {
   ZEOBody* MakeBlock(const ZEOMathPoint& low, const ZEOMathPoint& high) {
     return MakeBody(factory, MakeBox(low, high));
   }
-  // Touching plates around a room of 10 x 10 x 10; the first one is its lid.
+  // Makes touching plates around a room of 10 x 10 x 10. The first one is its lid.
   ZEOListPtrZEOBody MakeRoom() {
     return {MakeBlock({-1, -1, 10}, {11, 11, 11}), MakeBlock({-1, -1, -1}, {11, 11, 0}),
             MakeBlock({-1, -1, 0}, {0, 11, 10}),   MakeBlock({10, -1, 0}, {11, 11, 10}),
@@ -43,7 +43,7 @@ class CavityExtract : public OperatorTest {
     parts.Append(MakeRoom());
     return parts;
   }
-  // With another lid.
+  // Makes the room with another lid.
   ZEOListPtrZEOBody MakeRoomUnder(ZEOBody* lid) {
     ZEOListPtrZEOBody room = MakeRoom();
     room[1] = lid;
@@ -69,7 +69,7 @@ class CavityExtract : public OperatorTest {
     factory->Remove(alone);
     return size;
   }
-  // In ascending order.
+  // Returns the volumes in ascending order.
   std::vector<double> GetVolumes(const ZEOBody& body) {
     std::vector<double> volumes;
     for (ZEOCell* volume : body.GetCells(3)) volumes.push_back(GetVolumeOf(volume));
@@ -77,7 +77,7 @@ class CavityExtract : public OperatorTest {
     return volumes;
   }
 
-  // Those that the operator names, and those in the journal.
+  // Checks the sources that the operator returns, and those in the journal.
   void CheckSources(ZEOQDPolyCavityExtractTopOper& oper, const ZEOListPtrZEOBody& bodies) {
     if (!oper.GetResult()) return;
     ZEOListPtrZEOFace additional;
@@ -331,7 +331,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const auto makeUpright = [&](const std::vector<ZEOMathPoint>& outline, double from, double to) {
     return MakeBody(factory, MakePrism(outline, to - from).Turn(ZEOMathI, std::numbers::pi / 2).Move(0, to, 0));
   };
-  ZEOListPtrZEOBody folded =  // a floor with a flat ridge that runs aslant below a block
+  ZEOListPtrZEOBody folded =  // a floor with a flat ridge, oblique to the block above it
       MakeRoomWith({MakeBody(factory, MakeBox({-2, -2, 0.1}, {2, 2, 5}).Turn(ZEOMathK, 0.4).Move(5, 5, 0))});
   folded[3] = makeUpright({{-1, -1, 0}, {11, -1, 0}, {11, -0.3, 0}, {5, 0, 0}, {-1, -0.3, 0}}, -1, 11);
   const auto makeHills = [&](int nbTiles, int tile, const std::function<double(double, double)>& getHeight) {
@@ -347,7 +347,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   ZEOListPtrZEOBody gentle = MakeRoomWith({MakeBlock({2.9, 3.2, 0.1}, {6.9, 7.2, 5})});
   gentle[3] = makeHills(16, 0, [](double x, double y) { return -0.05 * (1 + std::sin(0.5 * x) * std::cos(0.4 * y)); });
   ZEOListPtrZEOBody deep = MakeRoomWith({MakeBlock({3.9, 3.6, 0.4}, {7.9, 7.6, 5})});
-  deep[3] = makeHills(30, 0, [](double x, double y) {  // The middle of a valley is wide enough for a cavity.
+  deep[3] = makeHills(30, 0, [](double x, double y) {  // the middle of a valley is wide enough for a cavity
     return -0.2 * (1 + std::sin(0.6 * x + 3.5) * std::cos(0.8 * y));
   });
   ZEOListPtrZEOBody slotted;
@@ -380,7 +380,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const ZEOListPtrZEOBody sheetHouse = {MakeBody(factory, sheetsWithDoor, Kind::Skin),
                                         MakeBlock({-8, -8, -4}, {8, 8, -3})};
   ZEOBody* tray = Combine(ZEOBoolRemoval, MakeTiledCube(6, 6, 1), MakeTiledCube(4, 4, 1).Move(0, 0, 1));
-  const auto makeHouse = [&](const Triangles& door) {  // on a floor that is wider than it
+  const auto makeHouse = [&](const Triangles& door) {  // on a wider floor
     const ZEOBody* hood = Combine(ZEOBoolRemoval, MakeBox({0, 0, 0}, {6, 6, 5}), MakeBox({1, 1, -1}, {5, 5, 4}));
     return ZEOListPtrZEOBody{MakeBlock({-4, -4, -1}, {10, 10, 0}), Combine(ZEOBoolRemoval, GetTriangles(*hood), door)};
   };
@@ -394,7 +394,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   const Triangles inTank = MakeCylinder(2, 3, 60), aboveRim = MakeCylinder(2.5, 0.1, 60).Move(0, 0, 3);
   const ZEOListPtrZEOBody tank = {Combine(ZEOBoolRemoval, MakeCylinder(2.5, 3.5, 60).Move(0, 0, -0.5), inTank),
                                   MakeBody(factory, MakeCylinder(3, 0.3, 60).Move(0, 0, 3.1))};
-  // Its side lies a little more than the resolution beside a ridge.
+  // The side of the door is a little more than the resolution away from a ridge.
   const Triangles doorAtRidge = MakeBox({0, -0.5, 0}, {3, 0.5, 2}).Turn(ZEOMathK, 0.344506);
   const ZEOBody* silo = Combine(ZEOBoolRemoval, MakeCylinder(2.1, 3.2, 60).Move(0, 0, -0.1), inTank);
   ZEOBody* siloWithDoor = Combine(ZEOBoolRemoval, GetTriangles(*silo), doorAtRidge);
@@ -414,9 +414,9 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     const char* name;
     ZEOListPtrZEOBody bodies;
     double opening, gap;
-    double volume;  // 0 none
+    double volume;  // 0 if there is no cavity
     double tolerance;
-    int mostFaces;  // that close something; 0 when the parts touch within the size
+    int mostFaces;  // that close openings or gaps; 0 if the parts are near enough to count as touching
   } cases[] = {
       {"hole", makeRoom(10, 3), 3.2, 0, 1000 + 7, 0.5, 2},
       {"hole beside a rib", ribbed, 4, 0, 1000 + 7, 0.5, 2},
@@ -624,7 +624,7 @@ TEST_F(CavityExtract, NullIsNoContainer) {
   EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(1e-6), std::vector<double>{500, 508}));
 }
 
-// What is nowhere wider than the gaps that are closed goes to one of the containers beside it, or is nothing.
+// A space that is nowhere wider than the closed gaps isn't a cavity: it is added to a container beside it, or left out.
 TEST_F(CavityExtract, GapsBetweenContainersAreNoCavities) {
   const struct {
     const char* name;
@@ -672,7 +672,7 @@ TEST_F(CavityExtract, GapsBetweenContainersAreNoCavities) {
   }
 }
 
-// What closes gaps beside their walls cuts splinters off the rooms.
+// The faces that close gaps beside the walls cut splinters off the rooms.
 TEST_F(CavityExtract, RoomsOfBoxesThatCrossStayApart) {
   const struct {
     double turn, x, y, z;
@@ -693,7 +693,7 @@ TEST_F(CavityExtract, RoomsOfBoxesThatCrossStayApart) {
   }
 }
 
-// The block hardly touches one wall, and gaps meet there.
+// The block nearly touches one wall, and gaps meet there.
 TEST_F(CavityExtract, ContainersBetweenWhichGapsMeetStayApart) {
   ZEOListPtrZEOBody bodies = MakeRoom();
   bodies.Append(MakeBlock({1.3, 0, 0.1}, {9.9, 9.992, 9.9}));
@@ -719,7 +719,7 @@ TEST_F(CavityExtract, ContainersBetweenWhichGapsMeetStayApart) {
   EXPECT_NEAR(all, 12 * 12 * 12, 1e-3);
 }
 
-// Developers can have the healing bridge gaps before the precise wrap is asked, and look at the air around the parts.
+// Developers can let the healing close gaps before the precise wrap is tried, and get the air around the parts, too.
 TEST_F(CavityExtract, DevelopersChooseTheRoute) {
   const auto makeRoom = [&](double low) { return MakeRoomUnder(MakeBlock({-1, -1, low}, {11, 11, low + 1})); };
   const auto makeSkinRoom = [&](double low) {
@@ -771,7 +771,7 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
     oper->SetGapSize(test.gap);
     if (test.opening > 0) oper->SetMaxDistanceForLeak(test.opening);
     oper->EnableCellTracker();
-    checksJournal = test.flowBox == 0;  // The box is no input.
+    checksJournal = test.flowBox == 0;  // the box isn't an input
     const Traces traces;
     ZEOBody* result = Run(oper, [&] {
       if (test.flowBox == 0) CheckSources(*oper, test.bodies);
@@ -789,7 +789,7 @@ TEST_F(CavityExtract, DevelopersChooseTheRoute) {
   }
 }
 
-// The cavities as the wrap gives them are not analysed: nobody tells what the faces are that close them.
+// Cavities that come directly from the wrap aren't analysed, so that the type of the faces that close them is unknown.
 TEST_F(CavityExtract, DevelopersChooseWhetherThereIsAPartition) {
   const ZEOListPtrZEOBody bodies = MakeRoomUnder(MakeBlock({-1, -1, 10.5}, {11, 11, 11.5}));
   enum Option { None, Wrap, Lids, Container };
@@ -836,7 +836,7 @@ TEST_F(CavityExtract, DevelopersChooseWhetherThereIsAPartition) {
 
 // A container lies outside the model, so there can be no partition.
 TEST_F(CavityExtract, DevelopersFallBackOnCavities) {
-  checksJournal = false;  // It is empty then.
+  checksJournal = false;  // the journal is empty then
   const ZEOListPtrZEOBody bodies = MakeRoomWith({MakeBlock({2e6, 0, 0}, {2e6 + 1, 1, 1})});
   for (const int mode : {0, 1}) {
     const Forced forced(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_FullPartitionMode, mode);
@@ -854,7 +854,7 @@ TEST_F(CavityExtract, DevelopersFallBackOnCavities) {
   }
 }
 
-// Parts that nearly touch can leave their outlines on each other before the wrap closes the gaps.
+// The outlines of parts that nearly touch can be imprinted on each other before the wrap closes the gaps.
 TEST_F(CavityExtract, DevelopersHaveContactsImprinted) {
   ZEOListPtrZEOBody bodies = MakeRoomUnder(MakeBlock({-1, -1, 10.3}, {11, 11, 11.3}));
   bodies.Append(MakeBlock({3, 3, 0.3}, {6, 6, 4}));
@@ -890,7 +890,7 @@ TEST_F(CavityExtract, DevelopersHaveContactsImprinted) {
   EXPECT_THAT(volumes[1], Pointwise(DoubleNear(0.1), volumes[0]));
 }
 
-// Where the wrap doesn't take every cavity it needs lids that are not thin, and room for a ball of the gap's size.
+// If the wrap doesn't keep every cavity, a cavity needs faces that aren't thin, and space for a ball of the gap's size.
 TEST_F(CavityExtract, DevelopersChooseWhichCavitiesCount) {
   const Triangles slot = MakeBox({0, 0, 0}, {22, 3, 3}).Append(MakeBox({1, 1, 1}, {21, 2, 2}).Invert());
   const struct {

@@ -88,12 +88,12 @@ TEST_F(PadPocket, TakesOtherLimitsAndProfiles) {
           *sheet = MakeBody(factory, MakeSquare(4).Move(-2, -2, 4), Kind::Skin),
           *wall = MakeBody(factory, MakeSquare(2).Turn(ZEOMathI, std::acos(0.0)).Move(0, 0, 3), Kind::Skin),
           *exactBox = MakeExactBody(factory, MakeBox({-5, -5, 0}, {5, 5, 1}));
-  // Under the profile they touch above each other, and one of them ends.
+  // Solids that touch side by side and one above the other under the profile, and one apart from them.
   ZEOBody* blocks = MakeBody(factory, MakeBox({-5, -5, 0}, {0, 5, 1})
                                           .Append(MakeBox({0, -5, 0}, {5, 5, 1}))
                                           .Append(MakeBox({-5, -5, 1}, {5, 5, 2}))
                                           .Append(MakeBox({-5, -5, 3}, {5, 5, 4})));
-  // Under a ceiling; 1 x 10 x 2, and 2 x 10 x 2 one higher.
+  // Two ribs under a ceiling: 1 x 10 x 2, and 2 x 10 x 2 that lies 1 higher.
   ZEOBody* ribs = MakeBody(factory, MakeBox({-4, -5, 0}, {-3, 5, 2})
                                         .Append(MakeBox({0, -5, 1}, {2, 5, 3}))
                                         .Append(MakeBox({-5, -5, 4}, {5, 5, 5.8})));
@@ -289,9 +289,9 @@ TEST_F(PadPocket, HandsOverTheIntermediateBody) {
   }
 }
 
-// It has the pieces as volumes of their own.
+// With the short cut, the result has the pieces as separate volumes.
 TEST_F(PadPocket, PutsPiecesTogetherOnDemand) {
-  checksJournal = false;  // This way doesn't tell of sides within the plates.
+  checksJournal = false;  // the short cut doesn't report sides inside the plates
   const Forced<int> isShort(ZEOQDPolyVariables::PolyPadPocket_EnableShortCut, 1);
   const double volumes[] = {236, 8, 192};  // union, intersection, removal
   for (const ZEODynBooleanType type : {ZEOBoolUnion, ZEOBoolIntersection, ZEOBoolRemoval}) {

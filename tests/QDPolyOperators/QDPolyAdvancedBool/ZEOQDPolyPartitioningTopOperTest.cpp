@@ -17,7 +17,7 @@ namespace {
 
 using namespace support;
 
-// The middle of a piece without hollows.
+// Returns a point inside a convex piece: the mean of its vertices.
 ZEOMathPoint GetCentre(const ZEOCell& volume) {
   ZEOMathVector sum;
   const ZEOListPtrZEOCell vertices = volume.GetCells(0);
@@ -31,7 +31,7 @@ ZEOMathPoint GetCentre(const ZEOCell& volume) {
 
 class Partitioning : public OperatorTest {
  protected:
-  // A large square. Its oriented normal is the plane's.
+  // A large square. Its oriented normal is that of the plane.
   struct Plane {
     ZEOMathPoint point;
     ZEOMathVector normal;
@@ -47,7 +47,7 @@ class Partitioning : public OperatorTest {
 
   ZEOBody* MakePlane(double z) { return MakeInfinitePlane(ZEOMathPlane({0, 0, z}, ZEOMathK)); }
 
-  // The volume of solids, the area of shells.
+  // Returns the volume of solids, and the area of shells.
   double GetSize(ZEOBody* body) {
     const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> measure(
         ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, body));
@@ -58,7 +58,7 @@ class Partitioning : public OperatorTest {
     auto* oper = ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(), body, dividing);
     if (!oper) return nullptr;
     oper->EnableResultCellsFiliationInfoRequest();
-    // These change nothing but the record.
+    // These settings only change the record.
     oper->SetExtrapolationMode(ZEODynTangentExtrapolation);
     oper->SetExtrapolationLimit(ZEODynThruNextConnected);
     oper->SetImprintFollowUpMode(1);
@@ -83,13 +83,13 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
       {1, 0, 0},
       {1, 0, 0},
       MakeBody(factory, Triangles(floor).Append(Triangles(floor).Turn({0, 1, 0}, -quarter).Move(1, 0, 0)), Kind::Skin)};
-  // Across each axis, a little aslant.
+  // Three planes across each axis, a little tilted.
   std::vector<Plane> planes;
   for (const ZEOMathVector& axis : {ZEOMathVector(1, 0, 0), ZEOMathVector(0, 1, 0), ZEOMathVector(1, 1, 1)}) {
     const double angle = axis == ZEOMathVector(1, 1, 1) ? 0.1 : quarter + 0.1;
     for (const double x : {1, 2, 3}) planes.push_back(MakePlane({x, x, x}, axis, angle));
   }
-  // Lines with the direction to their left.
+  // Lines, each with the direction to its left.
   const Plane line{{3, 0, 0}, {1, 0, 0}, MakeWire(factory, {{3, 0, 0}, {3, 4, 0}})},
       exactLine{{0, 1, 0}, {0, -1, 0}, MakeExactWire(factory, {{0, 1, 0}, {4, 1, 0}})},
       corner{{1, 1, 0}, {-1, -1, 0}, MakeWire(factory, {{0, 1, 0}, {1, 1, 0}, {1, 0, 0}})},
@@ -197,7 +197,7 @@ TEST_F(Partitioning, PiecesKnowWhereTheyComeFrom) {
   }
 }
 
-// Also of those that don't bound them.
+// A face also lists bodies that divided its source and don't bound it.
 TEST_F(Partitioning, FacesKnowAllBodiesThatPartedThem) {
   const ZEOListPtrZEOBody lines = {MakeWire(factory, {{1, 0, 0}, {1, 4, 0}}),
                                    MakeWire(factory, {{3, 0, 0}, {3, 4, 0}})};
@@ -239,7 +239,7 @@ TEST_F(Partitioning, FacesFallApartUnderLinesThatCross) {
   }
 }
 
-// Also where a wall lies on them.
+// Volumes that aren't to be divided keep their faces, even where a wall lies on them.
 TEST_F(Partitioning, OtherVolumesKeepTheirFaces) {
   ZEOBody* boxes = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2, 0, 1}, {4, 2, 2})));
   auto* oper = Create(boxes, {MakeBody(factory, MakeSquare(5).Move(-1, -1, 1), Kind::Skin)});
@@ -249,7 +249,7 @@ TEST_F(Partitioning, OtherVolumesKeepTheirFaces) {
   EXPECT_EQ(result->GetCells(3).Size(), 3);
   EXPECT_EQ(result->GetCells(2).Size(), 16);  // two are common
 
-  // This wall ends on a volume that it may not divide, and lies as near as rounding allows.
+  // Except for rounding, this wall lies on a side of a volume that it must not divide.
   const auto place = [](Triangles mesh) { return mesh.Turn({0, 0, 1}, 0.3).Turn({1, 0, 0}, 0.5); };
   Triangles wall = MakeSquare(30);
   for (ZEOMathPoint& point : wall.points) point = {1, point.GetX(), point.GetY()};
@@ -261,7 +261,7 @@ TEST_F(Partitioning, OtherVolumesKeepTheirFaces) {
   EXPECT_EQ(result->GetCells(1).Size(), 24);
 }
 
-// Where both have bars.
+// Sheets and wall cross where both have bars.
 TEST_F(Partitioning, SheetsThatCross) {
   Triangles sheets = MakeSquare(4, 4).Turn({0, 1, 0}, std::numbers::pi / 2);
   sheets.Append(MakeSquare(2, 2).Move(-1, 1, -3));
@@ -271,7 +271,7 @@ TEST_F(Partitioning, SheetsThatCross) {
   EXPECT_NEAR(GetSize(result), 16 + 4, 1e-6);
 }
 
-// They end in the matter, and lie on each other with a part of their borders.
+// The walls end inside the matter. They overlap, and parts of their borders coincide.
 TEST_F(Partitioning, WallsThatOverlap) {
   const Triangles wall = MakeSquare(4);
   ZEOBody *first = MakeBody(factory, wall, Kind::Skin),
@@ -328,7 +328,7 @@ TEST_F(Partitioning, RefusesWhatItCannotDivide) {
   EXPECT_EQ(code, E_FAIL);
   // A skin without bodies comes back as it is.
   EXPECT_EQ(Run(Create(skin, {})), skin);
-  // Before the splitter for many surfaces, volumes had no planes of their own.
+  // In configurations from before the splitter for many surfaces, single volumes can't have planes of their own.
   const ZEORef old(GetKVXSoftwareConfiguration(8000));
   topData = ZEOTopData(old.Get());
   auto* former = ZEOCreatePolyPartitioningTopOper(factory.Get(), &topData, cube, {});
@@ -338,7 +338,7 @@ TEST_F(Partitioning, RefusesWhatItCannotDivide) {
   const ZEOBody* halves = Run(ZEOCreatePolyPartitioningTopOper(factory.Get(), &topData, cube, {MakePlane(0)}));
   ASSERT_TRUE(halves);
   EXPECT_EQ(halves->GetCells(3).Size(), 2);
-  // An edge is not to be divided.
+  // Edges can't be divided.
   auto* oper = Create(cube, {skin});
   oper->SetListOfSpecCellsToDivide({cube->GetCells(1)[1]});
   EXPECT_FALSE(Run(oper));

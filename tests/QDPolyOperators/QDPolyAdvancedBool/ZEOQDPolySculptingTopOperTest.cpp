@@ -25,7 +25,7 @@ using namespace support;
 
 const Triangles block = MakeBox({0, 0, 0}, {10, 10, 10});
 
-// A square column, 1 wide, for each height.
+// Makes a body of square columns of width 1, with the given heights.
 template <int Size>
 Triangles MakeColumns(const int (&heights)[Size][Size], bool hasBottom = true) {
   Triangles mesh;
@@ -71,7 +71,7 @@ class Sculpting : public OperatorTest {
     oper.AddBodyToSew(*floor, 1, up, fills ? MakeInput(tool.MakeWalls(7)) : nullptr);
   }
 
-  // Also asks for all volumes, and checks that the journals explain them.
+  // Runs the operator with all volumes requested. Checks the volumes, and that the journals explain them.
   void RunAndCheck(ZEOPolyhedralSculptingOper* oper, double volume, double cutVolume, double fillVolume,
                    bool ignoresUnconnected = false) {
     const ZEORef<ZEOKVXJournalList> journals[] = {ZEORef(new ZEOKVXJournalList(nullptr)),
@@ -95,7 +95,7 @@ class Sculpting : public OperatorTest {
     for (ZEOBody* body : {result, cut, fill}) factory->Remove(body);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
-  // The journal also tells what is missing of the inputs, or of one of them.
+  // Checks that the journal explains the body, and what became of the parts of all inputs, or of `changed` alone.
   void Check(ZEOBody* body, ZEOKVXJournalList* told, const char* name, const ZEOBody* changed = nullptr) {
     if (!body) return;
     ZEOUnicodeString text;
@@ -108,13 +108,13 @@ class Sculpting : public OperatorTest {
       ZEOError::Flush(thrown);
       ADD_FAILURE() << name << ": " << text.CStr();
     }
-    // Without a source a face is new.
+    // A face without a source has to be reported as new.
     for (ZEOCell* face : body->GetCells(2)) {
       ZEOListPtrZEOGeometry sources;
       EXPECT_TRUE(told->FindFirsts(face, sources, ZEOKVXJournal::OrItself) == S_OK || told->TrackObjectCreation(face))
           << name;
     }
-    // No face leads to one that was made on the way.
+    // No image of a face is an intermediate one.
     for (const ZEOBody* input : inputs) {
       for (const ZEOCell* face : body->GetDimension() == 3 ? input->GetCells(2) : ZEOListPtrZEOCell()) {
         for (ZEOGeometry* image : told->GetLasts(*face))
@@ -132,7 +132,7 @@ TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
     Triangles body;
     Tool tool;
     double cut, fill;
-    bool cuts = true, fills = true;  // The tool has walls for that.
+    bool cuts = true, fills = true;  // whether the tool has walls for it
   } cases[] = {
       {"pocket", block, Tool::Make(9, 9), 36, 0},
       {"pad", block, Tool::Make(11, 11), 0, 36},
@@ -169,7 +169,7 @@ TEST_F(Sculpting, GivesABodyTheShapeOfATool) {
   }
 }
 
-// In a wavy top the seam is never quite common to the new skin and the old one.
+// In a wavy top, the seams of the new skin and of the old one never coincide exactly.
 TEST_F(Sculpting, LeavesNothingButASolid) {
   Triangles hill = MakeTiledCube(10, 4, 0).Move(5, 5, 5);
   for (ZEOMathPoint& at : hill.points) {
@@ -194,7 +194,7 @@ TEST_F(Sculpting, LeavesNothingButASolid) {
   EXPECT_TRUE(result->IsHomogeneous(3));
 }
 
-// A body of columns, 5 x 5, of which some are higher than others. The walls of the tool often lie in theirs.
+// A body of 5 x 5 columns of different heights. The walls of the tool often coincide with theirs.
 TEST_F(Sculpting, FitsIntoSteps) {
   constexpr int Size = 5, NbCases = 25;
   std::mt19937 random(1);
@@ -223,7 +223,7 @@ TEST_F(Sculpting, FitsIntoSteps) {
   }
 }
 
-// Beside a higher column of a sheet the tool only touches that: nothing is cut out.
+// The tool only touches a higher column of the sheet, so nothing is cut out.
 TEST_F(Sculpting, BuildsAPadBesideAStepOfASheet) {
   const int heights[5][5] = {{2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}, {2, 2, 4, 2, 2}, {2, 2, 2, 2, 2}, {2, 2, 2, 2, 2}};
   auto* oper = Create(MakeColumns(heights, false).Invert(), Kind::Skin);
@@ -235,8 +235,8 @@ TEST_F(Sculpting, BuildsAPadBesideAStepOfASheet) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 75, 1e-6);
 }
 
-// Walls and floor of the tool lie up to a few tolerances off those of steps in the body. The void below stays. Options
-// that change nothing here, and other ends of the walls, give the same.
+// Walls and floor of the tool are up to a few tolerances away from those of steps in the body. The void below stays.
+// The result is the same with options that have no effect here, and with walls that end elsewhere.
 TEST_F(Sculpting, EndsCloseToAStep) {
   const struct {
     const char* name;
@@ -278,7 +278,7 @@ TEST_F(Sculpting, EndsCloseToAStep) {
       auto* oper = Create(MakeColumns(test.heights).Append(MakeBox({x + 0.3, y + 0.3, 0.8}, {x + 0.6, y + 0.6, 1.2})));
       ASSERT_TRUE(oper);
       Triangles up = tool.MakeWalls(6);
-      if (hasOptions) up.points.back() = up.points.back() + 0.5 * ZEOMathK;  // Their end is not planar.
+      if (hasOptions) up.points.back() = up.points.back() + 0.5 * ZEOMathK;  // their end isn't planar
       oper->AddBodyToSew(*MakeInput(tool.MakeFloor()), 1, MakeInput(up), MakeInput(tool.MakeWalls(0.5)));
       if (hasOptions) {
         oper->SetCuttingSpecification(1);
@@ -292,15 +292,15 @@ TEST_F(Sculpting, EndsCloseToAStep) {
   }
 }
 
-// Where the wall of a pocket nearly lies in that of a step, it may stay as a fold of both. Nothing else gets lost, also
-// where the fold would pass through itself, and where floor and wall both nearly lie in an open surface.
-// No slit stays along the seam.
+// Where the wall of a pocket nearly coincides with that of a step, both may stay as a fold. Nothing else is lost, even
+// where the fold would intersect itself, or where floor and wall both nearly coincide with an open surface. No slit is
+// left along the seam.
 TEST_F(Sculpting, KeepsTheRestOfASurface) {
   const struct {
     int heights[5][5];
     double x, y, floor, size, area;
-    bool isOpen = false;  // below
-    double width = 1;     // of a tool that isn't square, as a share of its size
+    bool isOpen = false;  // at the bottom
+    double width = 1;     // of a tool that isn't square, as a fraction of its size
   } cases[] = {
       {{{3, 3, 3, 3, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 4, 4, 3}, {3, 3, 3, 3, 3}},
        1.99808,
@@ -376,7 +376,8 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
   }
 }
 
-// Beside the tool there is a cup that encloses 1 more. It belongs to the body to sew or to the connecting one.
+// Beside the tool there is a cup that encloses another volume of 1. It belongs to the body to sew or to the connecting
+// one.
 TEST_F(Sculpting, ChoosesVolumesByTheirFaces) {
   const struct {
     const char* name;
@@ -407,7 +408,8 @@ TEST_F(Sculpting, ChoosesVolumesByTheirFaces) {
   }
 }
 
-// An imprint needs no connecting body. The same shape does the same as volume, as closed surface and as open one.
+// An imprint needs no connecting body. The result is the same whether its shape is a volume, a closed surface or an
+// open one.
 TEST_F(Sculpting, ImprintsBodies) {
   const Tool floor{{{4, 4, 8}, {6, 4, 8}, {6, 6, 8}, {4, 6, 8}}},
       ceiling{{{4, 4, 12}, {6, 4, 12}, {6, 6, 12}, {4, 6, 12}}};
@@ -449,19 +451,20 @@ TEST_F(Sculpting, ImprintsBodies) {
     ASSERT_TRUE(oper);
     inputs.Append((test.isExact ? MakeExactBody : MakeBody)(factory, test.imprint, test.kind));
     oper->AddBodyToImprint(inputs.Last(), 1, test.isFilling, 0);
-    oper->SetCuttingBody(MakeBody(factory, floor.MakeWalls(13), Kind::Skin), 0);  // Of no tool: it plays no part.
+    oper->SetCuttingBody(MakeBody(factory, floor.MakeWalls(13), Kind::Skin),
+                         0);  // of no tool: has no effect
     RunAndCheck(oper, GetTriangles(*inputs[1]).GetVolume() - test.cut + test.fill, test.cut, test.fill);
   }
 }
 
-// A trough, 4 long, 1 deep, 16 wide above and 2 below. Of one end a part is sewn, 6 wide above and 2 below; the rest
-// only has to lead from there to the surface. What is filled in is its mirror image.
+// A trough, 4 long, 1 deep, 16 wide above and 2 below. A part of one end is sewn, 6 wide above and 2 below. The rest
+// only has to connect it to the surface. A volume that is filled in is the mirror image.
 TEST_F(Sculpting, CutsNoMoreThanTheToolNeeds) {
   const struct {
     const char* name;
     ZEORawColldouble angles;
     double volume;
-    int mode = 0;  // of those that only other operators ask for
+    int mode = 0;  // one that only other operators request
   } cases[] = {{"everything", {}, 36},
                {"upright walls", {0}, 21.714},
                {"steep walls", {30}, 20.430},
@@ -501,7 +504,7 @@ TEST_F(Sculpting, CutsNoMoreThanTheToolNeeds) {
   }
 }
 
-// Each shell of a tool finds the connecting bodies around it, also beside another body to sew.
+// Each shell of a tool finds the connecting bodies around it, even if there is another body to sew.
 TEST_F(Sculpting, TakesAToolOfSeveralShells) {
   const Tool first{{{1, 1, 9}, {3, 1, 9}, {3, 3, 9}, {1, 3, 9}}},
       second{{{6, 6, 11}, {8, 6, 11}, {8, 8, 11}, {6, 8, 11}}}, other{{{1, 6, 9}, {3, 6, 9}, {3, 7, 9}, {1, 7, 9}}};
@@ -582,7 +585,7 @@ TEST_F(Sculpting, ReadsTheFootprintFromTheEnvironment) {
   }
 }
 
-// What the tool cuts out ends at them, and what they have in common with the body is cut out, too.
+// The cut ends at the stoppers, and the matter that they have in common with the body is cut out, too.
 TEST_F(Sculpting, CutsOutStoppers) {
   const Forced<int> isNotMinimized(ZEOQDPolyVariables::DisableZMinimizationFromStopper, 1);
   auto* oper = Create(block);
@@ -632,7 +635,8 @@ TEST_F(Sculpting, RefusesOtherInputs) {
   EXPECT_FALSE(ZEOCreatePolySculptingTopOper(factory.Get(), nullptr, exact));
 }
 
-// Of a volume, what the cut leaves; of a surface, the part outside the tool or the new part alone.
+// Without sewing, the result is what the cut leaves of a volume, or one part of a surface: the part outside the tool,
+// or the new one.
 TEST_F(Sculpting, SplitsWithoutSewing) {
   const Triangles plate = MakeSquare(10).Move(0, 0, 10).Invert();
   enum Mode { Sewn, BodyAlone, SkinAlone };
@@ -641,7 +645,7 @@ TEST_F(Sculpting, SplitsWithoutSewing) {
     Triangles body;
     Kind kind;
     Mode mode;
-    double size;  // the volume, of a surface the area
+    double size;  // volume, or area of a surface
     double low = 9, high = 9;
   } cases[] = {
       {"volume", block, Kind::Solid, BodyAlone, 964},
@@ -666,7 +670,7 @@ TEST_F(Sculpting, SplitsWithoutSewing) {
   }
 }
 
-// The skin may also be divided first, and its pieces chosen by their side.
+// In this mode, the skin is divided first, and its pieces are chosen by their side.
 TEST_F(Sculpting, ChoosesPiecesOfTheSkin) {
   const Forced<int> isDisconnected(ZEOQDPolyVariables::ZEOQDPolySculpting_ForceDisconnect, 1);
   auto* oper = Create(MakeBox({0, 0, 0}, {10, 10, 10}).Append(MakeBox({12, 0, 0}, {13, 1, 1})));
@@ -680,10 +684,9 @@ TEST_F(Sculpting, ChoosesPiecesOfTheSkin) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 124, 1e-6);
 }
 
-// What is filled in belongs to the volume on which it lies. On two of them it would make them one. Only without sewing
-// may a cut go across their common face.
-// The common faces don't divide a body of matter inside. Solids that only lie side by side count as volumes with common
-// faces.
+// A part that is filled in belongs to the volume on which it lies. It must not lie on two of them, because it would
+// merge them. Only without sewing may a cut pass through their common face. Common faces don't divide a matter body
+// inside. Solids that lie side by side are treated as volumes with common faces.
 TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
   const struct {
     const char* name;
@@ -736,7 +739,7 @@ TEST_F(Sculpting, KeepsVolumesThatTouchApart) {
   }
 }
 
-// However little of it.
+// However small the part of a common face is, it isn't cut.
 TEST_F(Sculpting, CutsNoCommonFaceOfALargeBody) {
   auto* oper = Create(MakeBox({0, 0, 0}, {1000, 1000, 10}).Append(MakeBox({1000, 0, 0}, {2000, 1000, 10})));
   ASSERT_TRUE(oper);
@@ -768,7 +771,7 @@ TEST_F(Sculpting, TellsWhereTheNewSkinBegins) {
   }
 }
 
-// Of what lies in the block, the sculpting also cuts off what it cuts off the block.
+// Matter bodies inside the block lose the same parts as the block.
 TEST_F(Sculpting, DividesMatterBodies) {
   const struct {
     const char* name;

@@ -29,15 +29,15 @@ class TrimVolumeMinimization : public OperatorTest {
   using TellKind = std::function<Kind(const ZEOMathPoint&)>;
   using Set = std::function<void(Engine&)>;
 
-  // How much stays of a volume that is cut out, and of its mirror image that is filled in, both in a position in which
-  // nothing runs along the axes. Negative when the body itself comes back.
+  // Returns what is left of a volume that is cut out. Checks that as much is left of its mirror image that is filled
+  // in. Both are turned, so that nothing runs along the axes. The value is negative if the result is the body itself.
   double Run(const Triangles& mesh, const TellKind& tellKind, const Set& set, double anchoringLength = 0) {
     const double cut = Run(mesh, tellKind, set, anchoringLength, false);
     EXPECT_NEAR(cut, Run(mesh, tellKind, set, anchoringLength, true), 1e-3);
     return cut;
   }
 
-  // Faces on the skin and on the bottom are no walls.
+  // Runs with a prism that has the given walls. Faces on the skin and at the bottom aren't walls.
   double Run(const Outline& outline, const Set& set) {
     std::vector<ZEOMathPoint> corners;
     for (const Corner& corner : outline) corners.emplace_back(corner.x, corner.y, 0);
@@ -54,7 +54,7 @@ class TrimVolumeMinimization : public OperatorTest {
     return Run(MakePrism(corners, 1).Move(0, 0, -1), tellKind, set);
   }
 
-  // A pocket, 10 x 8, around a stopper. The wall y = 0 is to keep.
+  // Makes a pocket, 10 x 8, around a stopper. The wall at y = 0 is to be kept.
   Triangles MakeRing(const std::vector<ZEOMathPoint>& stopper) {
     ZEOBody* pocket = MakeBody(factory, MakeBox({0, 0, -1}, {10, 8, 0}));
     ZEOBody* removed = MakeBody(factory, MakePrism(stopper, 4).Move(0, 0, -2));
@@ -107,7 +107,7 @@ class TrimVolumeMinimization : public OperatorTest {
     return volume;
   }
 
-  // Every face of the result is new or comes from one before, and every face before is deleted or has images there.
+  // Checks that every face of the result is new or has a source, and that every former face is deleted or has images.
   void CheckJournal(const ZEOBody& before, const ZEOBody& result) const {
     int nbNew = 0;
     for (const ZEOCell* face : result.GetCells(2)) {
@@ -125,7 +125,7 @@ class TrimVolumeMinimization : public OperatorTest {
   }
 };
 
-// 4 long, 16 wide above, 2 below. On one end a part, 6 wide above and 2 below, is a face of its own.
+// A trough, 4 long, 16 wide above and 2 below. At one end, a part that is 6 wide above and 2 below is a separate face.
 TEST_F(TrimVolumeMinimization, KeepsWhatStandsOnFacesToKeep) {
   Triangles trough;
   for (const double x : {0.0, 4.0}) {
@@ -185,7 +185,7 @@ TEST_F(TrimVolumeMinimization, CutsWhereFacesToKeepEnd) {
   }
 }
 
-// An ear hangs out beside the wall to keep.
+// A part of the volume projects beside the wall to keep.
 TEST_F(TrimVolumeMinimization, CutsOverhangsOffWhenAllIsMinimized) {
   const auto setFull = [](Engine& engine) { engine.SetFullMinimizationBehavior(1, 0); };
   Outline right = {{0, 4, Minimize}, {0, 0, Keep},     {4, 0, Minimize},
@@ -213,7 +213,7 @@ TEST_F(TrimVolumeMinimization, LeavesOutWhatStoppersHide) {
   }
 }
 
-// The older way goes by the slope of the bottom, which rises here, away from the wall to keep.
+// The older algorithm depends on the slope of the bottom, which rises here, away from the wall to keep.
 TEST_F(TrimVolumeMinimization, LeavesOutWhatStoppersHideAsBefore) {
   const Forced isForced(ZEOQDPolyVariables::ForceStopperFirstMinimVersion, 1);
   ZEOMath3x3Matrix slope = ZEOMathTransformation().GetMatrix();
@@ -226,7 +226,7 @@ TEST_F(TrimVolumeMinimization, LeavesOutWhatStoppersHideAsBefore) {
   EXPECT_NEAR(Run(Triangles(ring).Move(rise), tellKind, nullptr), 69.5, 1e-3);
 }
 
-// Of two boxes only the first one stands on a face to keep, which doesn't reach the whole way.
+// Only the first of two boxes stands on a face to keep, which is only a part of a wall.
 TEST_F(TrimVolumeMinimization, LeavesOtherVolumesAlone) {
   const std::vector<ZEOMathPoint> outline = {{10, 8, 0}, {0, 8, 0}, {0, 0, 0}, {2, 0, 0}, {8, 0, 0}, {10, 0, 0}};
   ZEOBody* body = MakeBody(factory, MakePrism(outline, 1).Append(MakeBox({20, 0, 0}, {30, 8, 1})));

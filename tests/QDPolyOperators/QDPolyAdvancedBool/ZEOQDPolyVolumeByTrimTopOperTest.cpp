@@ -17,7 +17,7 @@ using namespace support;
 
 class VolumeByTrim : public OperatorTest {
  protected:
-  // What the tool cuts out of a body, or fills in on it, as sides of body and tool.
+  // Sides of body and tool, for a volume that is cut out of the body, and for one that is filled in on it.
   static constexpr short Cut = 1, Fill = -1;
 
   ZEOQDPolyVolumeByTrimTopOper* Create(const Triangles& body, const Tool& tool, double height, short side) {
@@ -77,7 +77,7 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
       }
       factory->Remove(result);
     }
-    // What shows the place of an error belongs to its reader.
+    // The bodies that show where an error is belong to the caller.
     const auto* located = dynamic_cast<const ZEOTopOpInError*>(error.Get());
     if (test.error == 9217) {
       ASSERT_TRUE(located && located->GetDiagnosisList().Size() == 1);
@@ -101,7 +101,7 @@ TEST_F(VolumeByTrim, TellsThatASheetEndsInABall) {
   EXPECT_EQ(error->GetId(), 9217);
 }
 
-// Beside the pocket there is a cup, 1 x 1 x 1, of the extension or of the body to join alone.
+// Beside the pocket there is a cup, 1 x 1 x 1, which belongs completely to the extension or to the body to join.
 TEST_F(VolumeByTrim, ChoosesVolumesByTheirFaces) {
   const Tool tool = Tool::Make(9, 9), cup{{{0.5, 0.5, 9}, {1.5, 0.5, 9}, {1.5, 1.5, 9}, {0.5, 1.5, 9}}};
   const struct {
@@ -164,7 +164,7 @@ TEST_F(VolumeByTrim, HoldsRoundHalves) {
   EXPECT_NEAR(volume, ring.GetVolume(), 1e-6);
 }
 
-// One of the sheets ends inside the extension, so that a trim of both fails.
+// One of the sheets ends inside the extension, so that trimming both fails.
 TEST_F(VolumeByTrim, TellsWhatBecameOfAnOpenShell) {
   const Triangles sheets = MakeSquare(20, 4, 1).Move(-10, -10, 0).Append(MakeSquare(9, 3, 1).Move(-1, -1, 1));
   ZEOBody* sheet = MakeBody(factory, sheets, Kind::Skin);
@@ -189,7 +189,7 @@ TEST_F(VolumeByTrim, TellsWhereFacesAndEdgesComeFrom) {
   struct Edges : Faces {
     ZEOListPtrZEOCell& others = *new ZEOListPtrZEOCell;
   };
-  // They go with the operator.
+  // These lists are deleted with the operator.
   Faces ofShell, ofWalls;
   Edges rim, turnedRim, bottom, none;
   const auto requestFaces = [&](ZEOBody* body, Faces& faces) {
@@ -234,7 +234,7 @@ TEST_F(VolumeByTrim, LosesTheStopper) {
       {"inside", MakeBox({4, 4, 8}, {6, 5, 12}), 34},
       {"apart", MakeBox({4, 4, 12}, {6, 5, 13}), 36},
       {"over all", MakeBox({0, 0, 8}, {10, 10, 12}), 0},
-      // Above it stays a piece that the bottom doesn't bound.
+      // The bottom doesn't bound the piece above the stopper, so it is left out.
       {"across", MakeBox({0, 0, 9.25}, {10, 10, 9.5}), 9},
   };
   for (const auto& test : cases) {
@@ -254,7 +254,8 @@ TEST_F(VolumeByTrim, LosesTheStopper) {
   }
 }
 
-// A pocket, 10 x 8 and 1 deep, in a block. The extension is its wall in y = 0, or a part of it between two places.
+// A pocket, 10 x 8 and 1 deep, in a block. The extension is its wall at y = 0, or the part of it between `from` and
+// `to`.
 struct Pocket {
   Pocket(double from, double to) {
     std::vector<std::pair<double, double>> corners = {{from, 0}, {to, 0}};
@@ -275,7 +276,7 @@ struct Pocket {
   Triangles wall, others;
 };
 
-// What lies behind the stopper, seen from the wall, goes with it, whichever way the pocket opens.
+// The space behind the stopper, seen from the wall, is left out too, whichever way the pocket opens.
 TEST_F(VolumeByTrim, EndsInFrontOfTheStopper) {
   for (const double angle : {0.0, std::numbers::pi / 3, std::numbers::pi / 2, std::numbers::pi}) {
     SCOPED_TRACE(angle);

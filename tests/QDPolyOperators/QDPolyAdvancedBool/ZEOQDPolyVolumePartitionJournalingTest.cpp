@@ -12,7 +12,7 @@ class VolumePartitionJournaling : public OperatorTest {
  protected:
   using Filiation = ZEOQDPolyVolumePartitionJournaling;
 
-  // Divides the first two of three boxes at half height. The journal names faces alone.
+  // Divides the first two of three boxes at half height. The journal only reports faces.
   VolumePartitionJournaling() {
     auto* split = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), row.body, plane, ZEOSplitBothSides);
     split->SetListOfSpecCellsToDivide({row.volumes[0], row.volumes[1]});
@@ -69,7 +69,7 @@ TEST_F(VolumePartitionJournaling, TellsSourcesAndSides) {
   EXPECT_FALSE(filiation.GetImageVolume(6));
 }
 
-// The third box becomes another one, for a face of it is divided.
+// The third box is replaced by a new volume, because one of its faces is divided.
 TEST_F(VolumePartitionJournaling, TellsTheJournalOnRequest) {
   const struct {
     bool deletions, groups;

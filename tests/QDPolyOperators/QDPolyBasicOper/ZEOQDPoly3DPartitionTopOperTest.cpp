@@ -38,7 +38,7 @@ class Partition : public support::OperatorTest {
     return result;
   }
 
-  // Of each volume, in order.
+  // Returns the size of each volume, in order.
   std::vector<double> VolumesOf(const ZEOBody* body) {
     std::vector<double> values;
     if (!body) return values;
@@ -60,7 +60,7 @@ Triangles Append(std::initializer_list<Triangles> meshes) {
   return all;
 }
 
-// Two sides in the same place, cut into triangles along different diagonals.
+// Makes a closed shell without volume: two sides that coincide, with different diagonals.
 Triangles MakeFlatShell(double size) {
   Triangles flat;
   for (const auto& [x, y] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) flat.AddPoint({x * size, y * size, 0});
@@ -71,7 +71,7 @@ Triangles MakeFlatShell(double size) {
 
 TEST_F(Partition, ClosedShells) {
   const Triangles nested = Append({MakeCube(2), MakeCube(4).Invert(), MakeCube(1), MakeCube(3)});
-  // Void and cube touch the cube around them with whole sides, the last one from outside.
+  // The void and the cube in it touch the skin around them with whole sides. The last cube touches it from outside.
   const Triangles touching =
       Append({MakeCube(4), MakeCube(2).Move(1, 0, 0), MakeCube(1).Move(1.5, 0, 0.5), MakeCube(2).Move(3, 0, 0)});
   const Triangles inscribed = Append({MakeCube(0.2), MakeCube(2), support::MakeSphere(1, 2, 4)});
@@ -106,7 +106,7 @@ TEST_F(Partition, ClosedShells) {
   }
 }
 
-// Cubes in cubes, four side by side in each, in any order and turned either way.
+// Nested cubes, with up to four side by side in each, in any order and orientation.
 TEST_F(Partition, ManyNestedShells) {
   std::mt19937 random(1);
   std::vector<Triangles> cubes;
@@ -150,12 +150,12 @@ TEST_F(Partition, CrossingShells) {
   for (unsigned int seed = 1; seed <= 10; ++seed) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
-    std::array<int, 2 * NbBoxes> boxAt[3];  // For each axis, the box that has a side at 1, 2, 3 ...
+    std::array<int, 2 * NbBoxes> boxAt[3];  // by axis: the boxes that have a side at 1, 2, 3 ...
     for (auto& boxes : boxAt) {
       boxes = {0, 0, 1, 1, 2, 2};
       std::shuffle(boxes.begin(), boxes.end(), random);
     }
-    const Grid grid([&](Grid::Cell cell) {  // One bit for each box around the cell.
+    const Grid grid([&](Grid::Cell cell) {  // one bit for each box around the cell
       int bits[3] = {};
       for (int axis = 0; axis < 3; ++axis) {
         for (int k = 0; k < cell[axis]; ++k) bits[axis] ^= 1 << boxAt[axis][k];
@@ -191,7 +191,7 @@ TEST_F(Partition, WallInClosedShell) {
   EXPECT_THAT(VolumesOf(Run(skins, All)), testing::UnorderedElementsAre(1, 2));
 }
 
-// It leads from an edge of the cube to one of the void.
+// The wall leads from an edge of the cube to one of the void.
 TEST_F(Partition, WallBetweenSkinAndVoid) {
   Triangles cubes;
   for (const double size : {2, 1}) {
@@ -212,7 +212,7 @@ TEST_F(Partition, WallBetweenSkinAndVoid) {
   EXPECT_THAT(locations, ElementsAre(ZEOLocationOuter, ZEOLocationVoid, ZEOLocationInside));
 }
 
-// Two squares a side, and inside a wall from the middle of one side to the centre.
+// Makes a box with two squares on each side, and a wall inside it from the middle of one side to the centre.
 Triangles MakeBoxWithFin() {
   Triangles box;
   const auto getPoint = [](int x, int y, int z) { return 9 * z + 3 * y + x; };
@@ -264,7 +264,7 @@ TEST_F(Partition, WhatLiesInAndBesideVolumes) {
 }
 
 TEST_F(Partition, FullDomains) {
-  // Three cubes in each other. With the second one in matter, it is no step from matter to void.
+  // Three nested cubes. If the second one is full, there is matter on both of its sides.
   ZEOBody* skins = support::MakeBody(factory, Append({MakeCube(4), MakeCube(2), MakeCube(1)}), Kind::Skin);
   EXPECT_THAT(VolumesOf(Run(skins, Alternating)), ElementsAre(56, 1));
   EXPECT_THAT(VolumesOf(Run(skins, Alternating, {skins->GetDomain(2)})), ElementsAre(56, 7));

@@ -26,7 +26,7 @@ class ZEOQDPolyBodyCloseTopOperTest : public support::OperatorTest {
     return result;
   }
 
-  // Without the faces whose middle is one of these.
+  // Returns the mesh without the faces whose middle is one of these points.
   static Triangles Open(Triangles mesh, const std::vector<ZEOMathPoint>& openings) {
     Triangles open;
     open.points = mesh.points;
@@ -43,7 +43,7 @@ class ZEOQDPolyBodyCloseTopOperTest : public support::OperatorTest {
   }
 
  private:
-  // Of a group of triangles of one size.
+  // Returns the middle of a group of triangles of one size.
   static ZEOMathPoint GetMiddle(const Triangles& mesh, int group) {
     ZEOMathPoint sum;
     int count = 0;
@@ -60,7 +60,7 @@ class ZEOQDPolyBodyCloseTopOperTest : public support::OperatorTest {
 
 Triangles Join(Triangles first, const Triangles& second) { return first.Append(second); }
 
-// One face a side in place of one a tile.
+// Makes one face for each side instead of one for each tile.
 Triangles JoinTiles(Triangles tiles, int nbTilesOfSide) {
   for (int& group : tiles.groups) group /= nbTilesOfSide;
   return tiles;
@@ -132,8 +132,8 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsOpeningsOnThePlaneOfTheirEdges) {
   }
 }
 
-// Five cubes in a bend, of which the first and the last one touch along an edge. One face is missing, or two that touch
-// in a corner only.
+// A chain of five cubes with bends, of which the first and the last one touch along an edge. One face is missing, or
+// two that only touch at a corner.
 TEST_F(ZEOQDPolyBodyCloseTopOperTest, ClosesShellsThatTouchThemselves) {
   ZEOBody* bend = nullptr;
   for (const ZEOMathPoint& low : {ZEOMathPoint(0, 0, 0), {0, 1, 0}, {0, 1, 1}, {1, 1, 1}, {1, 0, 1}}) {

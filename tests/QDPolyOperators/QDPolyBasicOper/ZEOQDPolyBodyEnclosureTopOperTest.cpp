@@ -89,7 +89,7 @@ TEST_F(ZEOQDPolyBodyEnclosureTopOperTest, FitsSolidsAroundABar) {
   }
 }
 
-// The middle of a triangular prism is not that of the smallest circle around it.
+// The middle of a triangular prism isn't the centre of the smallest circle around it.
 TEST_F(ZEOQDPolyBodyEnclosureTopOperTest, FitsTheSmallestCylinderOnDemand) {
   ZEOBody* prism = support::MakeBody(factory, support::MakePrism({{-2, 0, 0}, {2, 0, 0}, {0, std::sqrt(12.0), 0}}, 5));
   for (const bool isSmallest : {false, true}) {
@@ -101,7 +101,7 @@ TEST_F(ZEOQDPolyBodyEnclosureTopOperTest, FitsTheSmallestCylinderOnDemand) {
   }
 }
 
-// A tilted cylinder with a void needs only some of its cells.
+// A tilted exact cylinder, and a small cube inside it that changes nothing.
 TEST_F(ZEOQDPolyBodyEnclosureTopOperTest, EnclosesExactBodiesWithTheirSag) {
   const ZEOMathDirection axis(1, 2, 3);
   const ZEOMathPlane base({5, 5, 5}, axis);

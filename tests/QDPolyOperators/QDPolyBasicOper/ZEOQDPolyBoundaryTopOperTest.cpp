@@ -8,7 +8,7 @@ extern "C" ZEOKVXOperator* ZEOLoadPolyBoundary(ZEOKVXStream& stream, short level
 
 namespace {
 
-// A flat fan of triangles around the origin, each a face with one border edge.
+// Makes a flat fan of triangles around the origin, each a face with one border edge.
 support::Triangles MakeFan(const std::vector<ZEOMathPoint>& rim) {
   support::Triangles fan;
   fan.AddPoint({0, 0, 0});
@@ -72,14 +72,14 @@ TEST_F(Boundary, AsFarAsAsked) {
   }
   EXPECT_EQ(nbOnSquare, 8);
 
-  // A cell without propagation only tells the dimension.
+  // Without propagation, a cell only gives the dimension.
   EXPECT_EQ(Run(body, nullptr, all->GetCells(1)[1])->GetNbDomains(), 2);
   EXPECT_EQ(Run(body, nullptr, nullptr, ZEOPropagatePoint)->GetNbDomains(), 0);
 }
 
 TEST_F(Boundary, SmoothBorderIsTakenWhole) {
   ZEOBody* body = support::MakeBody(factory, support::MakeSquare(3, 3, 1), support::Kind::Skin);
-  for (ZEOCell* edge : Run(body)->GetCells(1)) {  // Its corners lie inside edges.
+  for (ZEOCell* edge : Run(body)->GetCells(1)) {  // its corners lie inside edges
     const ZEOBody* border = Run(body, nullptr, edge, ZEOPropagateTangent);
     ASSERT_TRUE(border);
     EXPECT_THAT(LengthsOf(*border), testing::ElementsAre(12));
@@ -89,7 +89,7 @@ TEST_F(Boundary, SmoothBorderIsTakenWhole) {
 
 TEST_F(Boundary, KeepsTheShellOnTheLeft) {
   support::Triangles ring = support::MakeCylinder(1, 1, 12);
-  for (int k = static_cast<int>(ring.corners.size()) - 1; k >= 0; --k) {  // No bottom, no top.
+  for (int k = static_cast<int>(ring.corners.size()) - 1; k >= 0; --k) {  // without bottom and top
     const auto [a, b, c] = ring.corners[k];
     if (ring.points[a].GetZ() != ring.points[b].GetZ() || ring.points[a].GetZ() != ring.points[c].GetZ()) continue;
     ring.corners.erase(ring.corners.begin() + k);
@@ -118,7 +118,7 @@ TEST_F(Boundary, KeepsTheShellOnTheLeft) {
   }
 }
 
-// Four border edges meet where the two triangles touch, so no chain goes on through that vertex.
+// Four border edges meet where the two triangles touch, so no chain continues through that vertex.
 TEST_F(Boundary, OfShellsThatTouch) {
   support::Triangles mesh = MakeFan({{3, 0, 0}, {0, 4, 0}, {-6, 0, 0}, {0, -8, 0}});
   mesh.corners = {mesh.corners[0], mesh.corners[2]};
@@ -128,7 +128,7 @@ TEST_F(Boundary, OfShellsThatTouch) {
   EXPECT_THAT(LengthsOf(*border), testing::UnorderedElementsAre(12, 24));
 }
 
-// Each border is closed, also where several of them touch.
+// Each border is closed, even where several of them touch.
 TEST_F(Boundary, OfTilesThatTouchInCorners) {
   const struct {
     const char* name;

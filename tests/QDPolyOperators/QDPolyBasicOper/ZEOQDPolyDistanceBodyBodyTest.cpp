@@ -33,10 +33,11 @@ class DistanceBodyBody : public OperatorTest {
 
 constexpr double Pi = 3.14159265358979323846;
 
-// Along z, with the body at y > 0.
+// Makes a ridge along z, with the matter at y > 0.
 Triangles MakeRidge() { return MakePrism({{0, 0, 0}, {2, 2, 0}, {-2, 2, 0}}, 6).Move(0, 0, -3); }
 
-// A solid or a wire somewhere near the origin, also as triangles: a bar repeats its last corner.
+// A solid or a wire somewhere near the origin. In `mesh`, the bars of a wire are triangles that repeat their last
+// corner.
 struct RandomBody {
   RandomBody(ZEOGeoFactory& factory, std::mt19937& random) {
     const auto any = [&](double size) { return std::uniform_real_distribution(-size, size)(random); };
@@ -90,7 +91,7 @@ TEST_F(DistanceBodyBody, AgreesWithAllPairs) {
     EXPECT_NEAR(distance->GetDistance(), points[0].DistanceTo(points[1]), 0.002);
     EXPECT_NEAR(GetDistance(points[0], one.mesh) + GetDistance(points[1], two.mesh), 0, 1e-6);
 
-    // No corner and no middle of a bar is farther from the other body than the farthest place.
+    // No corner and no middle of a bar is farther from the other body than the returned point.
     distance->SetDistanceType(ZEODistanceMaximum);
     distance->SetDistanceMode(ZEODistancePerpendicular);
     ASSERT_EQ(distance->Run(), 0);
@@ -113,7 +114,7 @@ TEST_F(DistanceBodyBody, TellsTheNearestPointsAndTheirCells) {
     ZEOMathPoint points[2];
   } cases[] = {
       {"corners", MakeCube(2), MakeBox({3, 3, 2}, {9, 9, 9}), 3, {0, 0}, {{1, 1, 1}, {3, 3, 2}}},
-      // Stands on its corner.
+      // The second cube stands on one of its corners.
       {"corner over face",
        MakeCube(4),
        MakeCube(2).Turn({1, -1, 0}, std::acos(1 / std::sqrt(3))).Move(0.5, 0.25, 5 + std::sqrt(3)),
@@ -172,7 +173,7 @@ TEST_F(DistanceBodyBody, PointsInsideVolumes) {
     Triangles one, two;
     ZEODistanceBodyBodyType type;
     double unchecked, unsignedDistance, signedDistance;
-    int dimension;  // Of the first support cell in the unsigned case.
+    int dimension;  // of the first support cell in the unsigned case
   } cases[] = {
       {"inside", MakeCube(20), MakeCube(2).Move(5, 0, 0), ZEODistanceMinimum, 4, 0, -4, 3},
       {"beside", MakeCube(20), MakeCube(2).Move(15, 0, 0), ZEODistanceMinimum, 4, 4, 4, 2},
@@ -203,7 +204,7 @@ TEST_F(DistanceBodyBody, PointsInsideVolumes) {
   }
 }
 
-// Walls divide the solid, and the nearest place is not always where the other body lies inside.
+// Walls divide the solid. The other body may be inside it although the nearest points are elsewhere.
 TEST_F(DistanceBodyBody, PartsInsideDividedVolumes) {
   const Row row(factory), exactRow(factory, MakeExactBody);
   const Triangles two = MakeCube(2).Append(MakeCube(2).Move(14, 0, 0));
@@ -211,7 +212,7 @@ TEST_F(DistanceBodyBody, PartsInsideDividedVolumes) {
     const char* name;
     ZEOBody *one, *two;
     double distance;
-    ZEOCell* volume;  // That holds the other body.
+    ZEOCell* volume;  // that contains the other body
   } cases[] = {
       {"in the middle volume", row.body, MakeBody(factory, MakeCube(0.1).Move(1.2, 0.5, 0.5)), 0, row.volumes[1]},
       {"the same, exact", exactRow.body, MakeBody(factory, MakeCube(0.1).Move(1.2, 0.5, 0.5)), 0, exactRow.volumes[1]},
@@ -267,7 +268,7 @@ TEST_F(DistanceBodyBody, CellsAndBodiesCanChange) {
   EXPECT_NEAR(distance->GetDistance(), 4, 1e-12);
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 
-  // Points that the caller took stay.
+  // Points that the caller has taken aren't removed.
   ZEOPoint* points[2];
   distance->GetPoints(points[0], points[1]);
   EXPECT_EQ(Run(*distance), 0);
@@ -316,7 +317,7 @@ TEST_F(DistanceBodyBody, WhatIsNotAvailable) {
                {ZEODistanceMaximum, ZEODistanceDirectional, false},
                {ZEODistanceMaximum, ZEODistanceGeneral, true},
                {ZEODistanceDeviation, ZEODistanceGeneral, false}};
-  comparesRecords = false;  // A record is loaded with the unit direction.
+  comparesRecords = false;  // a record is loaded with the unit direction
   distance->SetReferenceDirection({0, 0, -4});
   for (const auto& c : cases) {
     distance->SetDistanceType(c.type);
@@ -336,14 +337,14 @@ TEST_F(DistanceBodyBody, WhatIsNotAvailable) {
     }
   }
 
-  // No line meets both.
+  // No line in this direction meets both bodies.
   distance->SetDistanceType(ZEODistanceMinimum);
   distance->SetDistanceMode(ZEODistanceDirectional);
   distance->SetReferenceDirection({1, 0, 0});
   EXPECT_EQ(distance->Run(), 1);
 }
 
-// Records of all versions, written as they were then.
+// Records of all versions, written in the format of their time.
 TEST_F(DistanceBodyBody, OldRecords) {
   ZEOBody* bodies[] = {MakeBody(factory, MakeCube(2)), MakeBody(factory, MakeCube(2).Move(0, 0, 10))};
   const ZEOListPtrZEOCell faces = bodies[1]->GetCells(2);

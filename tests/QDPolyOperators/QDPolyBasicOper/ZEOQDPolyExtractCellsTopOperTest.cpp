@@ -21,7 +21,7 @@ class ExtractCells : public support::OperatorTest {
     for (const int rank : ranks) selected.Append(cells[rank]);
     return selected;
   }
-  // How many cells of that dimension the journal tells to be of that type.
+  // Returns the number of cells of this dimension that the journal reports with this type.
   int CountReported(int type, int dimension) const {
     int count = 0;
     for (const Item& item : GetItems()) {
@@ -43,7 +43,7 @@ TEST_F(ExtractCells, ResultAndJournal) {
   const auto getSize = [](const ZEOBody& result) {
     return result.GetDimension() == 1 ? support::GetLength(result) : support::GetTriangles(result).GetArea();
   };
-  // Cells of one dimension, and those that bound them.
+  // Numbers of reported cells of one dimension.
   struct Report {
     int kept, created, deleted;
     bool operator==(const Report&) const = default;
@@ -83,7 +83,7 @@ TEST_F(ExtractCells, ResultAndJournal) {
     }
   }
 
-  // Volumes are reported by their faces. One between two volumes is still there when only one of them goes.
+  // Volumes are reported by their faces. A face between two volumes is still there if only one of them is removed.
   ASSERT_TRUE(Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), row.body, {row.volumes[0]}, Keep)));
   EXPECT_EQ(CountReported(ZEOKVXJournal::Keeping, 2), 6);
   ASSERT_TRUE(Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), row.body, {row.volumes[0]}, Remove)));
@@ -115,7 +115,7 @@ TEST_F(ExtractCells, OrientationsStayOrAreGiven) {
     ZEOBody* body;
     ZEORawCollint given;
     short expected;
-  } cases[] = {{cube, {}, -1}, {turned, {}, 1}, {cube, {1, 1}, 1}, {turned, {-1}, 1}};  // One for two cells is none.
+  } cases[] = {{cube, {}, -1}, {turned, {}, 1}, {cube, {1, 1}, 1}, {turned, {-1}, 1}};  // too few: ignored
   for (const auto& [body, given, expected] : cases) {
     const ZEOListPtrZEOCell faces = Select(body->GetCells(2), {1, 3});
     const ZEOBody* result = Run(ZEOCreatePolyExtractCellsTopOper(factory.Get(), NewTopData(), body, faces, given));
@@ -126,8 +126,8 @@ TEST_F(ExtractCells, OrientationsStayOrAreGiven) {
   }
 }
 
-// Of the walls of eight cubes these five go. Then no orientation fits all, and where four met, two that don't fit stay
-// in one shell.
+// Five walls of eight cubes are removed. Then no orientation fits all the others, and where four walls met, two that
+// contradict each other stay in one shell.
 TEST_F(ExtractCells, WallsWithOneSideOnly) {
   using support::MakeSquare, support::Kind;
   ZEOListPtrZEOBody planes;

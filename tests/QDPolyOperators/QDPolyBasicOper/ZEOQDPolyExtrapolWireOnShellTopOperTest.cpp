@@ -16,7 +16,7 @@ class ZEOQDPolyExtrapolWireOnShellTopOperTest : public support::OperatorTest {
     ZEOBody* wire = support::MakeWire(factory, points);
     return Run(ZEOCreatePolyLayDownTopOper(factory.Get(), NewTopData(), wire, &shell));
   }
-  // At the start, the end, or both.
+  // Extends the wire at its start, its end, or both.
   ZEOWire* Extend(ZEOBody& body, ZEOBody& shell, bool atStart, bool atEnd) {
     auto& wire = static_cast<ZEOWire&>(*body.GetDomain(1));
     ends = {};
@@ -76,7 +76,7 @@ TEST_F(ZEOQDPolyExtrapolWireOnShellTopOperTest, LeadsWiresStraightToTheBorder) {
   }
 }
 
-// It comes to the corner of a notch, along whose side it would reach the next arm of the sheet.
+// The wire reaches the corner of a notch. Along the side of the notch, it could continue to the next arm of the sheet.
 TEST_F(ZEOQDPolyExtrapolWireOnShellTopOperTest, EndsWhereItFirstMeetsTheBorder) {
   support::Triangles notched = support::MakeSquare(4, 4);
   std::erase_if(notched.corners, [&](const std::array<int, 3>& corners) {
@@ -113,7 +113,7 @@ TEST_F(ZEOQDPolyExtrapolWireOnShellTopOperTest, FollowsCurvedShells) {
   }
 }
 
-// A closed shell has none.
+// A closed shell has no border.
 TEST_F(ZEOQDPolyExtrapolWireOnShellTopOperTest, FailsWithoutWayToTheBorder) {
   ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2), Kind::Skin);
   ZEOBody* body = Lay({{0, 0, 1}, {0.5, 0, 1}}, *cube);

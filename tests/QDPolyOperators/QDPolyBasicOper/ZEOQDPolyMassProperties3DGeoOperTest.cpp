@@ -22,7 +22,7 @@ class MassProperties3D : public OperatorTest {
   std::unique_ptr<Oper> Create(T* object) {
     return std::unique_ptr<Oper>(ZEOCreatePolyMassProperties3DGeoOper(factory.Get(), nullptr, object));
   }
-  // The body with a wire and a closed shell beside it.
+  // Adds a wire and a closed shell beside the body.
   ZEOBody* AddLooseParts(ZEOBody* body) {
     body->AddDomain(*MakeWire(factory, {{5, 0, 0}, {7, 0, 0}})->GetDomain(1));
     body->AddDomain(*MakeBody(factory, MakeCube(3).Move(20, 0, 0), Kind::Skin)->GetDomain(1));
@@ -32,7 +32,7 @@ class MassProperties3D : public OperatorTest {
 
 }  // namespace
 
-// Every run is replayed too, at four times the size. What is asked for changes nothing.
+// Every run is also replayed, at four times the size. The query doesn't change the results.
 TEST_F(MassProperties3D, OfBodies) {
   Triangles hollow = MakeCube(4).Append(MakeCube(2).Invert());
   Triangles shells = MakeSquare(1).Append(MakeSquare(3).Move(10, 0, 0));
@@ -77,7 +77,7 @@ TEST_F(MassProperties3D, OfBodies) {
   }
 }
 
-// As near to the formulas as the tessellation is to the solid, also far from the origin.
+// The results are as near to the formulas as the tessellation is to the solid, even far from the origin.
 TEST_F(MassProperties3D, OfTessellatedSolids) {
   constexpr double Pi = 3.14159265358979323846;
   const ZEOMathPoint centre(900, -500, 3);
@@ -87,7 +87,7 @@ TEST_F(MassProperties3D, OfTessellatedSolids) {
     const char* name;
     ZEOIPQDTopOperator* solid;
     double volume, area;
-    double aboutAxis, aboutOthers;  // Moments of inertia, divided by the volume.
+    double aboutAxis, aboutOthers;  // moments of inertia, divided by the volume
   } cases[] = {
       {"cuboid",
        ZEOPQDTopCreateSolidCuboid(factory.Get(), nullptr, corner, corner + 20 * axis, corner + 10 * across,
@@ -124,7 +124,7 @@ TEST_F(MassProperties3D, GettersRunTheOperator) {
   EXPECT_NEAR(Create(cube)->GetInertiaMatrix().GetCoef(1, 1), 8 * 8 / 12.0, 1e-9);
   EXPECT_NEAR(Create(static_cast<ZEOFace*>(cube->GetCells(2)[1]))->GetWetArea(), 4, 1e-9);
   EXPECT_NEAR(Create(static_cast<ZEOEdge*>(cube->GetCells(1)[1]))->GetLength(), 2, 1e-9);
-  // Errors are not known.
+  // Relative errors aren't known.
   unsigned char isAvailable[] = {1, 1, 1};
   double errors[] = {1, 1};
   EXPECT_EQ(Create(cube)->GetVolumeRelativeError(isAvailable[0]), 0);

@@ -15,7 +15,7 @@ using Builders = ToolKitTest<ZEOQDPolyBasicToolKit>;
 // The margin by which boxes are inflated.
 constexpr double margin = 0.01;
 
-// The point lies in the triangle, seen along its normal.
+// Returns whether the point lies in the triangle, seen along its normal.
 bool IsCovered(const support::Triangles& triangle, const ZEOMathPoint& point) {
   const auto& [a, b, c] = triangle.corners[0];
   const ZEOMathPoint corners[3] = {triangle.points[a], triangle.points[b], triangle.points[c]};
@@ -42,13 +42,13 @@ TEST_F(Builders, PlaneCoversItsSectionWithTheBox) {
       ZEOFace* face = nullptr;
       ASSERT_EQ(builder.Run(body, face, nullptr), S_OK);
       EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(body), S_OK);
-      // The shell uses the face with 1, so the triangle comes back turned against the normal.
+      // The face has the orientation 1 in the shell, so the triangle is returned facing against the normal.
       const support::Triangles triangle = support::GetTriangles(*body);
       const auto& [a, b, c] = triangle.corners.at(0);
       const ZEOMathVector normal =
           (triangle.points[b] - triangle.points[a]) ^ (triangle.points[c] - triangle.points[a]);
       EXPECT_LT(orientation * (normal * plane.GetNormal()), 0);
-      // Wherever an edge of the box pierces the plane.
+      // The triangle covers all points at which edges of the box pierce the plane.
       ZEOListValZEOMathPoint corners;
       isOriented ? oriented.GetCorners(corners) : box.GetCorners(corners);
       int nbPierced = 0;
@@ -73,7 +73,7 @@ TEST_F(Builders, PlaneCoversItsSectionWithTheBox) {
       EXPECT_NEAR(support::GetTriangles(*polyBody).GetArea(), triangle.GetArea(), 0.2 * triangle.GetArea());
     }
   }
-  EXPECT_NEAR(box.GetSize(0), 1 + 4 * 2 * margin, 1e-9);  // Each run inflates it.
+  EXPECT_NEAR(box.GetSize(0), 1 + 4 * 2 * margin, 1e-9);  // each run inflates the box
 
   ZEOBody* body = nullptr;
   ZEOFace* face = nullptr;
@@ -83,7 +83,7 @@ TEST_F(Builders, PlaneCoversItsSectionWithTheBox) {
   EXPECT_FALSE(body || face);
   missing.ResetPlane(ZEOMathPlane({100, 0, 3}, ZEOMathK));
   ASSERT_EQ(missing.Run(body, face, factory->CreatePlane(ZEOMathPlane({100, 0, 3}, ZEOMathK))), S_OK);
-  EXPECT_TRUE(IsCovered(support::GetTriangles(*body), {100, 0, 3}));  // The plane's origin, far from the box.
+  EXPECT_TRUE(IsCovered(support::GetTriangles(*body), {100, 0, 3}));  // the plane's origin, far from the box
   EXPECT_TRUE(IsCovered(support::GetTriangles(*body), {0, 1, 3}));
 }
 
@@ -113,8 +113,8 @@ TEST_F(Builders, LineThroughTheBox) {
   } cases[] = {
       {{{9, 1, 1}, {-2, 0, 0}}, false, S_OK, 4 + 4 * margin},
       {{{1, 0, 1}, {0, 3, 0}}, true, S_OK, 10 + 4 * margin},
-      {{{0, 0, -margin}, {1, -1, 0}}, false, S_OK, 2 * std::sqrt(2) * margin + 2 * margin},  // Along a side.
-      {{{-margin, -margin, -margin}, {1, -1, 0}}, false, S_OK, 2 * margin},                  // Touches a corner.
+      {{{0, 0, -margin}, {1, -1, 0}}, false, S_OK, 2 * std::sqrt(2) * margin + 2 * margin},  // along a side
+      {{{-margin, -margin, -margin}, {1, -1, 0}}, false, S_OK, 2 * margin},                  // touches a corner
       {{{0, 5, 0}, {1, 0, 0}}, false, S_FALSE, 0},
       {{{0, 0, 0}, {1e-7, 0, 0}}, false, E_FAIL, 0},
   };
@@ -188,7 +188,7 @@ TEST_F(Builders, ChipCutter) {
     HRESULT result;
     int nbFaces, nbEdges, nbVertices;
   } cases[] = {{2, 1, 1, S_OK, 1, 4, 4},          {3, 3, 1, S_OK, 12, 36, 24}, {1, 1, 1, S_FALSE, 0, 0, 0},
-               {0, 2, 1, E_FAIL, 0, 0, 0},        {2, 1, 2, E_FAIL, 0, 0, 0},  // Too thin.
+               {0, 2, 1, E_FAIL, 0, 0, 0},        {2, 1, 2, E_FAIL, 0, 0, 0},  // too thin
                {50000, 50000, 1, E_FAIL, 0, 0, 0}};
   for (const auto& [x, y, z, result, nbFaces, nbEdges, nbVertices] : cases) {
     for (const ZEOMathTransformation* transformation : {static_cast<const ZEOMathTransformation*>(nullptr), &turn}) {
@@ -204,7 +204,7 @@ TEST_F(Builders, ChipCutter) {
       EXPECT_EQ(body->GetCells(1).Size(), nbEdges);
       EXPECT_EQ(body->GetCells(0).Size(), nbVertices);
       EXPECT_EQ(ZEOQDPolyCheckUp::CheckTopo(body), S_OK);
-      const double height = 0.002 + margin;  // A single cell may be widened.
+      const double height = 0.002 + margin;  // a single cell may be widened
       EXPECT_NEAR(support::GetTriangles(*body).GetArea(), ((x - 1) * 6 + (y - 1) * 10) * height, 1e-9);
     }
   }

@@ -48,7 +48,7 @@ TEST_F(NearestCells, ProjectionOnBody) {
 }
 
 TEST_F(NearestCells, TreeOfCell) {
-  // A lone cell stays when the body that was made for its tree goes.
+  // A lone cell isn't removed with the body that was made for its tree.
   ZEOEdge* edge = MakeEdge({{0, 0, 0}, {1, 0, 0}, {3, 0, 0}});
   const int nbObjects = factory->GetNbObjects();
   std::unique_ptr<ZEOQDPolyCellBVHTree> tree(ZEOQDPolyCellBVHTree::New(nullptr, *edge));

@@ -20,7 +20,7 @@ class PointsOnCells : public ToolKitTest<ZEOQDPolyBasicToolKit> {
   }
   static Point On(ZEOEdge* edge, int position) { return Point(new ZEOQDPolyEdgePointPosition(*edge, position)); }
 
-  // Along and against its curve.
+  // Edges along their curve and against it.
   ZEOEdge* edge = MakeEdge({{0, 0, 0}, {1, 0, 0}, {3, 0, 0}});
   ZEOEdge* reversed = MakeEdge({{3, 0, 0}, {4, 0, 0}, {6, 0, 0}}, edge->GetEndVertex(), At({6, 0, 0}), -1);
   ZEOVertex* middle = edge->GetEndVertex();
@@ -87,7 +87,7 @@ TEST_F(PointsOnCells, OrderAlongEdge) {
   EXPECT_THAT(sort({end, On(reversed, 1)}), ElementsAre(1, 2));
 }
 
-// What is written comes back, also when the record is replayed at another size.
+// Points are read as they were written, even if the record is replayed at another size.
 TEST_F(PointsOnCells, RecordsKeepPoints) {
   const ZEOListValZEOCrvParam params{ZEOCrvParam(edge->GetPolyCurve(), 1, 0.5),
                                      ZEOCrvParam(edge->GetPolyCurve(), 3, 0)};

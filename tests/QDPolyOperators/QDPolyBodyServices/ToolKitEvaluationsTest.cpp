@@ -19,7 +19,7 @@ class Evaluations : public ToolKitTest<ZEOQDPolyBasicToolKit> {
 };
 
 TEST_F(Evaluations, NormalsInThreeModes) {
-  face.SetGeometry(face.GetGeometry(), -1);  // Turned against its surface: mode 0 and 1 differ.
+  face.SetGeometry(face.GetGeometry(), -1);  // against its surface, so that modes 0 and 1 differ
   const ZEOEdge& edge = static_cast<ZEOEdge&>(*square.GetCells(1)[1]);
   const ZEOVertex& vertex = static_cast<ZEOVertex&>(*square.GetCells(0)[1]);
   ZEOCrvParam param;
@@ -81,7 +81,7 @@ TEST_F(Evaluations, NormalsAroundATouchingVertex) {
     EXPECT_EQ(faces.Size(), isCommon ? 6 : 3);
     ASSERT_EQ(kit.EvalTangentsAtVertex(vertex, body, edges, directions, 1), S_OK);
     EXPECT_EQ(edges.Size(), isCommon ? 6 : 3);
-    EXPECT_EQ(kit.EvalTangentsAtVertex(vertex, body, edges, directions, 2), E_FAIL);  // Edges with two faces.
+    EXPECT_EQ(kit.EvalTangentsAtVertex(vertex, body, edges, directions, 2), E_FAIL);  // edges have two faces
     EXPECT_EQ(edges.Size(), 0);
   }
 }
@@ -94,7 +94,7 @@ TEST_F(Evaluations, TangentsInThreeModes) {
   ZEOCrvParam start, middle, end;
   edge.GetParams(start, end);
   edge.GetPolyCurve()->GetPointParam(2, middle);
-  const double sign[] = {-1, 1, -1};  // As the curve, as the edge, as the wire.
+  const double sign[] = {-1, 1, -1};  // along the curve, the edge, the wire
   for (int mode = 0; mode <= 2; ++mode) {
     const double s = sign[mode];
     ZEOMathDirection tangent, tangents[2];
@@ -103,7 +103,7 @@ TEST_F(Evaluations, TangentsInThreeModes) {
     EXPECT_THAT(tangent, IsNear(s, 0, 0)) << mode;
     ASSERT_EQ(kit.EvalDiscreteTangentsAtParamOnEdge(edge, middle, wire, count, tangents, mode), S_OK);
     ASSERT_EQ(count, 2);
-    EXPECT_THAT(tangents[0], IsNear(0, s, 0)) << mode;  // Before the point on the curve.
+    EXPECT_THAT(tangents[0], IsNear(0, s, 0)) << mode;  // before the point on the curve
     EXPECT_THAT(tangents[1], IsNear(s, 0, 0)) << mode;
     ASSERT_EQ(kit.EvalTangentsAtVertex(*edge.GetEndVertex(), wire, edges, directions, mode), S_OK);
     EXPECT_THAT(directions, ElementsAre(IsNear(0, s, 0))) << mode;
@@ -134,14 +134,14 @@ TEST_F(Evaluations, SimilarityOfSegments) {
     bool isPossible;
   } cases[] = {
       {{{5, 1, 0}, {5, 3, 0}}, nullptr, true},
-      {{{2, 0, 0}, {4, 0, 0}}, nullptr, true},      // The move runs along both segments.
-      {{{0.5, 1, 0}, {0.5, 4, 0}}, nullptr, true},  // Along the target, which crosses the source.
+      {{{2, 0, 0}, {4, 0, 0}}, nullptr, true},      // the move runs along both segments
+      {{{0.5, 1, 0}, {0.5, 4, 0}}, nullptr, true},  // along the target, which crosses the source
       {{{0.5, 0, 1}, {0.5, 0, 4}}, nullptr, true},
-      {{{1, 0, 0}, {0, 0, 0}}, nullptr, true},  // The moves cancel.
+      {{{1, 0, 0}, {0, 0, 0}}, nullptr, true},  // the moves cancel
       {{{0, 0, 0}, {0, 2, 0}}, &ZEOMathK, true},
-      {{{0, 0, 0}, {0, 0, 2}}, &ZEOMathK, false},      // The direction runs along the target.
-      {{{0, 0, 0}, {1, 0, 0}}, nullptr, false},        // No move.
-      {{{3, 0, 0}, {3, 0.00005, 0}}, nullptr, false},  // Too short.
+      {{{0, 0, 0}, {0, 0, 2}}, &ZEOMathK, false},      // the direction runs along the target
+      {{{0, 0, 0}, {1, 0, 0}}, nullptr, false},        // no move
+      {{{3, 0, 0}, {3, 0.00005, 0}}, nullptr, false},  // too short
   };
   for (const auto& [to, direction, isPossible] : cases) {
     SCOPED_TRACE(&to - &cases[0].to);

@@ -9,7 +9,7 @@ using testing::UnorderedElementsAreArray;
 
 class Queries : public ToolKitTest<ZEOQDPolyBasicToolKit> {
  protected:
-  // What the only item of a new journal reports deleted.
+  // Returns the objects that the only item of a new journal reports as deleted.
   template <class Write>
   ZEOListPtrZEOGeometry GetDeleted(Write write) {
     const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
@@ -37,7 +37,7 @@ TEST_F(Queries, OrientationsInBody) {
   EXPECT_EQ(orientations.Get(body.GetDomain(3)->GetCells(1)[1]), 1);
 
   EXPECT_EQ(kit.RetrieveFaceSideInBody(*faces[1], body), -1);
-  EXPECT_EQ(kit.RetrieveFaceSideInBody(*faces[2], body), 2);  // Not in it.
+  EXPECT_EQ(kit.RetrieveFaceSideInBody(*faces[2], body), 2);  // not in the body
 }
 
 TEST_F(Queries, FreeBorder) {
@@ -48,7 +48,7 @@ TEST_F(Queries, FreeBorder) {
   for (const ZEOCell* vertex : tiles.GetCells(0))
     nbVertices += kit.IsVertexBoundingSupport(tiles, static_cast<const ZEOVertex&>(*vertex));
   EXPECT_EQ(nbEdges, 4);
-  EXPECT_EQ(nbVertices, 4);  // All but the one in the middle.
+  EXPECT_EQ(nbVertices, 4);  // all except the one in the middle
 
   const support::FilledFace filled(factory);
   EXPECT_FALSE(kit.IsEdgeBoundingSupport(*filled.body, *filled.slit));
@@ -85,7 +85,7 @@ TEST_F(Queries, EndsOfWires) {
   ZEOEdge* second = MakeEdge({{6, 0, 0}, {7, 0, 0}}, first->GetEndVertex(), end);
   for (ZEOEdge* edge : {first, second}) body.AddDomain(*kit.CreateBodyFromListOfCells({edge})->GetDomain(1));
   ASSERT_EQ(kit.GetWireExtremitiesValence(body, valences, &hasFreeEnd), S_OK);
-  EXPECT_EQ(valences.Get(closing), 4);  // The counts go on.
+  EXPECT_EQ(valences.Get(closing), 4);  // counts are added to the earlier ones
   EXPECT_EQ(valences.Get(first->GetEndVertex()), 2);
   EXPECT_EQ(valences.Get(end), 1);
   EXPECT_TRUE(hasFreeEnd);

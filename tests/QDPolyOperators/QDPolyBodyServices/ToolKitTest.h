@@ -9,7 +9,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "support/Bodies.h"
 
-// A factory with a tool kit, and short ways to small bodies.
+// A factory with a tool kit, and short functions that make small bodies.
 template <class ToolKit>
 class ToolKitTest : public testing::Test {
  protected:
@@ -18,7 +18,7 @@ class ToolKitTest : public testing::Test {
   ToolKit kit{polyFactory, nullptr};
 
   ZEOVertex* At(const ZEOMathPoint& position) { return kit.BuildPolyVertexInSpace(position); }
-  // Orientation -1: the curve runs through the points against the edge.
+  // With `orientation` -1, the curve runs through the points against the edge.
   ZEOEdge* MakeEdge(ZEOListValZEOMathPoint points, ZEOVertex* start, ZEOVertex* end, short orientation = 1) {
     if (orientation == -1) points.Reverse();
     ZEOEdge* edge = polyFactory.CreateEdge();
@@ -32,7 +32,7 @@ class ToolKitTest : public testing::Test {
   }
 };
 
-// Points and directions by their coordinates.
+// Compares points and directions by their coordinates.
 MATCHER_P3(IsNear, x, y, z, "") {
   return std::fabs(arg.GetX() - x) < 1e-9 && std::fabs(arg.GetY() - y) < 1e-9 && std::fabs(arg.GetZ() - z) < 1e-9;
 }

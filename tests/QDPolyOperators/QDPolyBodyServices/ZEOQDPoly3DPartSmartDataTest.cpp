@@ -21,7 +21,7 @@ class SmartData : public testing::Test {
     data.ComputeSmartData();
   }
   static ZEOShell* ShellOf(ZEOTopObject& holder) { return static_cast<ZEOShell*>(holder.GetDomain(1)); }
-  // A new shell of faces of another one; 1 or -1 times their orientation there.
+  // Makes a shell of the first faces of another one. `sign` is 1 to keep their orientations, or -1 to reverse them.
   ZEOShell* MakeShell(const ZEOShell& model, int nbFaces, short sign) {
     ZEOShell* shell = factory->CreateShell();
     for (int rank = 1; rank <= nbFaces; ++rank) {
@@ -41,7 +41,8 @@ class SmartData : public testing::Test {
 };
 
 TEST_F(SmartData, FindsWhatHasTheRightSize) {
-  // Shells in their order: the free one, then those of the volumes, the wall behind the second.
+  // The order of the shells: the free one, then those of the volumes, with the wall after the shell of the second
+  // volume.
   int holder = -1;
   EXPECT_EQ(data.GetInputShell(1, 4, Free, &holder), ShellOf(*free));
   EXPECT_EQ(holder, 0);
@@ -70,7 +71,7 @@ TEST_F(SmartData, FindsShellsByTheirFaces) {
   find(MakeShell(*ShellOf(*row.volumes[2]), 6, 1));
   EXPECT_EQ(same, 5);
   EXPECT_EQ(opposite, 0);
-  find(MakeShell(*ShellOf(*row.volumes[1]), 2, -1));  // Its faces to both neighbours.
+  find(MakeShell(*ShellOf(*row.volumes[1]), 2, -1));  // its faces to both neighbours
   EXPECT_EQ(same, 0);
   EXPECT_EQ(opposite, 3);
   find(MakeShell(*ShellOf(*row.volumes[1]), 1, 1));

@@ -39,7 +39,8 @@ TEST_F(AdvancedToolKit, CutCurveKeepsThePointsBetween) {
   EXPECT_EQ(points.Size(), 4);
   EXPECT_EQ(nbRemoved, 0);
 
-  // At a place of its own the new curve has the tangent of its first bar, on a plane it stays there.
+  // If an end is at a new position, the new curve has the tangent of its first bar there. A curve on a plane stays on
+  // it.
   ZEOPlane& plane = *factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI, ZEOMathJ));
   ZEOListValZEOMathPoint2D uv;
   for (int i = 0; i < 5; ++i) uv.Append(ZEOMathPoint2D(i, 0));
@@ -94,7 +95,7 @@ TEST_F(AdvancedToolKit, WireBetweenOtherVertices) {
   EXPECT_EQ(PointsOf(static_cast<ZEOEdge&>(*cells[1])), ZEOListValZEOMathPoint({{0, 3, 0}, {1, 0, 0}, {2, 0, 0}}));
   EXPECT_EQ(PointsOf(static_cast<ZEOEdge&>(*cells[3])), ZEOListValZEOMathPoint({{9, 3, 0}, {8, 0, 0}, {5, 0, 0}}));
 
-  // The same vertices: the same edges, unless copies are asked for.
+  // With the same vertices, the edges are reused unless copies are requested.
   ZEOVertex* const ownEnds[2] = {first->GetStartVertex(), end};
   body = nullptr;
   kit.BuildWireBodyBetweenPolyVertices(chain, orientations, ownEnds, nullptr, 0, body, &cells);
@@ -106,7 +107,7 @@ TEST_F(AdvancedToolKit, WireBetweenOtherVertices) {
     EXPECT_EQ(cells[i]->GetGeometry(), chain[i]->GetGeometry());
   }
 
-  // A broken chain leaves nothing behind, also not when only its last edge cannot be made.
+  // A failure leaves no objects behind, even if only the last edge can't be made.
   const int nbObjects = factory->GetNbObjects();
   body = nullptr;
   EXPECT_EQ(kit.BuildWireBodyBetweenPolyVertices(chain, {1, 1, 1}, ends, nullptr, 0, body, &cells), E_FAIL);
@@ -165,7 +166,7 @@ TEST_F(AdvancedToolKit, EdgesOnReferencePlane) {
   ZEOBody& wire = *support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0.5}});
   const ZEOPlane& plane = *factory->CreatePlane(ZEOMathPlane({0, 0, 0}, ZEOMathI, ZEOMathJ));
   const double near = 0.1, far = 1;
-  EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &near), E_FAIL);  // The second edge.
+  EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &near), E_FAIL);  // the second edge is too far away
   EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &far), S_OK);
   EXPECT_EQ(kit.UpdateBodyEdgesOnReferencePlane(wire, plane, &near), S_FALSE);
   for (const ZEOCell* edge : wire.GetCells(1)) EXPECT_TRUE(ZEOKVXCast<ZEOGeoPolyCurveOnPlane>(edge->GetGeometry()));
@@ -208,9 +209,9 @@ TEST_F(AdvancedToolKit, SelfIntersection) {
   EXPECT_TRUE(kit.IsZEOBodyReady(sound));
   EXPECT_TRUE(kit.IsSelfIntersecting(crossing));
   EXPECT_FALSE(kit.IsZEOBodyReady(crossing));
-  EXPECT_TRUE(kit.IsZEOBodyReady(*support::MakeExactBody(factory, cube)));  // Nothing to check.
+  EXPECT_TRUE(kit.IsZEOBodyReady(*support::MakeExactBody(factory, cube)));  // nothing to check
 
-  // Only the faces of the groups count.
+  // Only the faces of the groups are checked.
   const ZEOListPtrZEOCell groups[2] = {crossing.GetDomain(1)->GetCells(2), crossing.GetDomain(2)->GetCells(2)};
   const unsigned char flags[2] = {1, 1};
   EXPECT_TRUE(kit.IsSelfIntersecting(crossing, 0, 2, groups, flags));
@@ -274,7 +275,7 @@ TEST_F(LyingOn, EdgeOnFace) {
   ExpectNormals(edge, *infinite, 0, 1, {0, 0, 1});
 }
 
-// The lay-down sees a face that its shell turns round with its triangles wound the other way.
+// For the lay-down, the triangles of a face are reversed if its shell reverses the face.
 TEST_F(LyingOn, WireLaidOnEitherSide) {
   for (ZEOBody* support : {&square, kit.CreateShellBodyWithReverseOrientation(square)}) {
     const double side = support == &square ? -1 : 1;

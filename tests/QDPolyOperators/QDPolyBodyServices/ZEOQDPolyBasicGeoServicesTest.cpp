@@ -60,7 +60,7 @@ TEST_F(BasicGeoServices, DimensionOfTopology) {
   EXPECT_NEAR(std::fabs(plane.GetNormal().GetZ()), 1, 1e-9);
   EXPECT_FALSE(Services::RetrieveEquivalentPlane(nullptr, bent, 0.001, plane));
 
-  // A face on an exact plane has its directions; cells are seen together and stay when nothing else holds them.
+  // Cells in a list are measured together. They aren't removed, even if nothing else holds them.
   const int nbObjects = factory->GetNbObjects();
   ZEOVertex* corner = At({0, 0, 0});
   const ZEOListPtrZEOCell edges{MakeEdge({{0, 0, 0}, {2, 0, 0}}, corner, At({2, 0, 0})),
@@ -128,7 +128,7 @@ TEST_F(BasicGeoServices, ProjectionOnCurve) {
 }
 
 TEST_F(BasicGeoServices, PlacesOverPointOfPlane) {
-  // Rises over the plane z = 1 and comes back above itself.
+  // The curve rises over the plane z = 1 and returns above itself.
   const ZEOGeoPolyCurve& curve = *MakeEdge({{0, 0, 1}, {4, 0, 3}, {4, 0, 7}, {0, 0, 7}})->GetPolyCurve();
   plane = ZEOMathPlane({0, 0, 1}, ZEOMathI, ZEOMathJ);
   ZEOListValZEOCrvParam params;
@@ -136,7 +136,7 @@ TEST_F(BasicGeoServices, PlacesOverPointOfPlane) {
   EXPECT_TRUE(Services::RetrievePolyCrvPtsFromProjectedPt(nullptr, plane, {2, 0}, curve, 0.1, params, &heights));
   EXPECT_THAT(heights, ElementsAre(testing::DoubleEq(1), testing::DoubleEq(6)));
   EXPECT_NEAR(GetLength(params, 1), std::sqrt(5), 1e-9);
-  // The upright bar has a place at either end.
+  // The upright bar gives a point at each end.
   EXPECT_TRUE(Services::RetrievePolyCrvPtsFromProjectedPt(nullptr, plane, {4, 0}, curve, 0.1, params, &heights));
   EXPECT_THAT(heights, ElementsAre(testing::DoubleEq(2), testing::DoubleEq(6)));
   EXPECT_FALSE(Services::RetrievePolyCrvPtsFromProjectedPt(nullptr, plane, {2, 0.2}, curve, 0.1, params, &heights));
@@ -170,7 +170,7 @@ TEST_F(BasicGeoServices, VertexOnCells) {
             S_OK);
   expectAll(place, 3, 3);
 
-  // On a vertex, in an edge, in a face.
+  // Vertices that lie on a vertex, in an edge and in a face.
   ZEOVertex *onVertex = At(place), *onEdge = At(middle), *onFace = At({0.5, 0.5, 1}), *support = nullptr;
   onVertex->SetLyingOn(corner, nullptr);
   onEdge->SetLyingOn(edge, kit.CreatePolyPointOnCurve(*edge.GetPolyCurve(), ZEOCrvParam(edge.GetPolyCurve(), 1, 1)));
@@ -206,7 +206,7 @@ TEST_F(BasicGeoServices, VertexOnCells) {
   EXPECT_EQ(faceParam.GetSurface(), all[rank]->GetGeometry());
   EXPECT_TRUE(found);
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
-  // Those of other bodies are laid down.
+  // Vertices of other bodies are laid down.
   const struct {
     ZEOMathPoint point;
     int nbEdges, nbFaces;  // 0 faces: too far away

@@ -11,8 +11,8 @@ namespace {
 
 using testing::ElementsAre;
 
-// Two wires of two edges each. The first wire becomes three edges: its first edge was divided. The second one falls
-// into two wires.
+// Two wires of two edges each. The first wire becomes three edges, because its first edge was divided. The second one
+// is split into two wires.
 struct Steps {
   support::Factory factory;
   ZEOBody* input = MakeWires({3, 3});
@@ -69,7 +69,7 @@ TEST(ZEOQDPolyBodiesMapping, Composition) {
   ZEOQDPolyBodiesMapping first(*steps.input, *steps.result), next(*steps.result, *last), other(*last, *last);
   first.UpdateMappingFromJournal(*steps.journal);
 
-  // All edges of the result end in the first wire.
+  // All edges of the result except one are mapped to the edge of the first wire.
   ZEOMapOfPtrToPtr domains, cells;
   domains.Insert(steps.result->GetDomain(1), last->GetDomain(1));
   for (const ZEOCell* cell : steps.result->GetCells()) {

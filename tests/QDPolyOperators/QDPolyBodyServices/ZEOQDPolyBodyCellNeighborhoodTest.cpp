@@ -46,7 +46,7 @@ class Neighborhoods : public Test {
 
 }  // namespace
 
-// Free cells tell of themselves, all others of what they bound.
+// In reports, a free cell is its own parent. The parents of other cells are the cells that they bound.
 TEST_F(Neighborhoods, TellFreeCells) {
   ZEOBody* const bodies[] = {
       MakeBody(factory, MakeCube(2)),
@@ -70,7 +70,7 @@ TEST_F(Neighborhoods, TellFreeCells) {
   }
 }
 
-// A square of 2 x 2 faces: in the middle, on the border, in a corner.
+// A square of 2 x 2 faces has edges inside and on its border.
 TEST_F(Neighborhoods, TellWhatLiesAround) {
   ZEOBody* square = MakeBody(factory, MakeSquare(2, 2, 1), Kind::Skin);
   ASSERT_EQ(Build(*square), S_OK);
@@ -136,7 +136,7 @@ TEST_F(Neighborhoods, NothingToBuild) {
   EXPECT_EQ(cells.Size() + vertices.Size() + edges.Size(), 0);
 }
 
-// At each edge of a common wall: the wall twice, and a side of each volume.
+// At each edge of a common wall, the wall is listed twice, and one other face of each volume.
 TEST_F(Neighborhoods, FindNonManifoldEdges) {
   const Row row(factory);
   std::vector<Neighborhood::NonManifoldEdge> found;

@@ -43,7 +43,7 @@ TEST_F(CheckerCleaner, LeavesValidBodies) {
   EXPECT_EQ(Create(MakeExactBody(factory, MakeCube(1))), nullptr);
 }
 
-// The journal leads from each face to its pieces, and is silent about those that stay.
+// The journal leads from each face to its pieces, and has no items for faces that stay.
 TEST_F(CheckerCleaner, HealsCrossingFaces) {
   ZEOBody* body = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
   ASSERT_FALSE(IsValid(body));
@@ -74,7 +74,7 @@ TEST_F(CheckerCleaner, TellsOfCellsThatItDrops) {
   }));
 }
 
-// First without cleaning, which tells what is wrong; then the same operator heals.
+// The first run doesn't clean, and reports the errors. Then the same operator heals the body.
 TEST_F(CheckerCleaner, ChecksFirst) {
   ZEOBody* body = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
   const int nbObjects = factory->GetNbObjects();
@@ -107,7 +107,7 @@ TEST_F(CheckerCleaner, ChecksFirst) {
   EXPECT_EQ(errors.Size(), 0);
   EXPECT_GE(countImages(), 1);
 
-  // What was asked for stays behind.
+  // An object that the caller requested isn't removed with the operator.
   ZEOGeoPolyBody* operand = cleaner->GetGeoPolyBodyOperand();
   EXPECT_EQ(cleaner->GetGeoPolyBodyOperand(), operand);
   cleaner.reset();
@@ -117,7 +117,7 @@ TEST_F(CheckerCleaner, ChecksFirst) {
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 }
 
-// Volumes with common faces belong into one lump. Their cells stay.
+// Volumes with common faces are put into one lump. Their cells stay.
 TEST_F(CheckerCleaner, PutsCellsIntoNewDomains) {
   const Row row(factory);
   ZEOBody* apart = ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody();
@@ -134,7 +134,7 @@ TEST_F(CheckerCleaner, PutsCellsIntoNewDomains) {
   EXPECT_EQ(result->GetCells(3), apart->GetCells(3));
 }
 
-// Whichever way the faces of a box look, they make one closed skin.
+// Whichever way the faces of a box are oriented, they make one closed skin.
 TEST_F(CheckerCleaner, TurnsFacesToAgree) {
   ZEOShell* shell = factory->CreateShell();
   for (ZEOCell* face : MakeBody(factory, MakeCube(2))->GetCells(2)) {
@@ -148,8 +148,8 @@ TEST_F(CheckerCleaner, TurnsFacesToAgree) {
   EXPECT_TRUE(GetTriangles(*result).IsClosed());
 }
 
-// A solid without a lid cannot be healed, but its faces can become a skin. A lid that stands a little above the other
-// faces comes down where the meshes may lie so far from what they stand for.
+// A solid without a lid can't be healed, but its faces can become a skin. A lid that is a little above the other faces
+// is moved down if the sag allows such a deviation.
 TEST_F(CheckerCleaner, HealsOpenSolids) {
   constexpr int NoLid = 0;
   const struct {
@@ -197,7 +197,7 @@ TEST_F(CheckerCleaner, HealsOpenSolids) {
   }
 }
 
-// For those who ask for the polyhedral body of the operand.
+// These settings only matter if the caller requests the polyhedral body of the operand.
 TEST_F(CheckerCleaner, PolyhedralBodiesFaceAsToldAndCarrySupports) {
   ZEOBody* square = MakeBody(factory, MakeSquare(2), Kind::Skin);
   auto* face = static_cast<ZEOFace*>(square->GetCells(2)[1]);

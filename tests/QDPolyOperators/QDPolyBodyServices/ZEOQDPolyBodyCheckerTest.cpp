@@ -38,7 +38,7 @@ namespace {
 using Anomaly = ZEOQDPolyAnomaly;
 using Checker = ZEOQDPolyBodyChecker;
 
-// Makes a body of a polyhedral one, cell for cell and without asking whether they are sound.
+// Makes a body of a polyhedral one, cell by cell, without checking that the cells are sound.
 class LiteralCopy {
  public:
   LiteralCopy(ZEOGeoFactory& factory, const ZEOPolyBody& source)
@@ -100,7 +100,7 @@ class LiteralCopy {
     if (loop.GetNbCells() > 0) face.AddDomain(loop, ZEOLocationOuter);
     return face;
   }
-  // -1 when a triangle runs against the first bar of the line.
+  // Returns -1 if a triangle runs against the first bar of the line, otherwise 1.
   static short GetSide(const ZEOIPolyMesh& mesh, const ZEOPolySurfaceVertexLine& line) {
     const ZEOPolyMeshView view = mesh.GetView();
     for (int corner = 0; corner < 3 * view.count; ++corner) {
@@ -118,7 +118,7 @@ class LiteralCopy {
   ZEOBody* const body = _factory.CreateBody();
 };
 
-// The skin of a solid, and a second shell of three of its faces.
+// Makes a body of the skin of a solid, and a second shell of three of its faces.
 ZEOBody* MakeSharingShells(ZEOGeoFactory& factory, const ZEOBody& solid) {
   ZEOListPtrZEOCell faces;
   solid.GetCells(faces, 2);
@@ -131,7 +131,7 @@ ZEOBody* MakeSharingShells(ZEOGeoFactory& factory, const ZEOBody& solid) {
   return body;
 }
 
-// A cube with a core of its own volume: the faces between are common.
+// Makes a cube with a core that is a volume of its own. The faces between them are common.
 ZEOBody* MakeCubeWithCore(ZEOGeoFactory& factory) {
   ZEOBody* body = MakeBody(factory, MakeCube(4).Append(MakeCube(2)));
   ZEODomain& lump = *body->GetDomain(1);
@@ -146,7 +146,7 @@ ZEOBody* MakeCubeWithCore(ZEOGeoFactory& factory) {
   return body;
 }
 
-// One face that runs along, turns up and comes down through itself.
+// Makes one face that runs along, turns up and comes down through itself.
 Triangles MakeRibbon() {
   Triangles ribbon;
   for (const ZEOMathPoint& point :
@@ -193,7 +193,8 @@ class BodyChecker : public OperatorTest {
     return result;
   }
 
-  // Two walls that leave an edge of a cube, wound against each other, and a third one through the first.
+  // Makes a cube with two walls that start at one of its edges and have opposite orientations, and a third wall through
+  // the first one.
   ZEOBody* MakeCubeWithWalls() {
     const double right = std::acos(0.0);
     const auto makeSkin = [&](const Triangles& mesh) { return MakeBody(factory, mesh, Kind::Skin); };
@@ -249,8 +250,7 @@ TEST_F(BodyChecker, AcceptsSoundBodies) {
   EXPECT_FALSE(ZEOCreateQDPolyBodyChecker(factory.Get(), nullptr, MakeExactBody(factory, MakeCube(2))));
 }
 
-// In compare mode the meshes are checked even when the topology is wrong too.
-// Faces that only touch don't hang together.
+// Puts connected faces into one shell. Faces that only touch aren't connected.
 void PutPartsIntoShells(ZEOBody& body) {
   ZEOCellGraph faces;
   for (ZEODomain* shell : body.GetDomains(2)) {
@@ -264,6 +264,7 @@ void PutPartsIntoShells(ZEOBody& body) {
   }
 }
 
+// In compare mode, the meshes are checked even if the topology is wrong, too.
 TEST_F(BodyChecker, FindsEachFlaw) {
   const Forced compareMode(ZEOQDPolyVars::qdpolychkcmp, 1);
   for (const flaws::Flaw& flaw : flaws::Flaws) {
@@ -274,7 +275,7 @@ TEST_F(BodyChecker, FindsEachFlaw) {
     const Result result = Check(body);
     EXPECT_EQ(result.isValid, isWarning) << result.texts;
     if (isWarning) continue;
-    // An edge without any point doesn't reach the kernel's check: the checker tells it in its own words.
+    // An edge without any point doesn't reach the kernel's check, so the checker reports it with a text of its own.
     const std::string name = flaw.name;
     const bool hasNoPoint = name == "eBadEdge_NoVertexPosition" || name == "eBadEdge_InvalidNbVertices";
     EXPECT_THAT(result.texts, HasSubstr(hasNoPoint ? "NoGeometry" : name + " "));
@@ -288,7 +289,7 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
   ZEOBody* crossing = MakeBody(factory, crossingCubes);
   ZEOBody* doubled = MakeBody(factory, MakeCube(4));
   doubled->AddDomain(*MakeBody(factory, MakeCube(2))->GetDomain(1));
-  // A vertex and an edge that went elsewhere, without the other cells.
+  // A vertex and an edge that were moved without the other cells.
   ZEOBody* tornWire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
   tornWire->GetCells(0)[2]->SetGeometry(MakeLoneVertices(factory, {{1, 0, 0.1}})->GetCells(0)[1]->GetGeometry());
   ZEOBody* tornFace = MakeBody(factory, MakeSquare(2), Kind::Skin);
@@ -307,7 +308,7 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
   for (int i = 1; i <= 6; ++i) shell->AddCell(*faces[i], i == 3 ? 1 : -1);
   turned->AddDomain(*shell);
 
-  // Only a run with all checks up to the meshes answers 0. Clashes don't make a body invalid.
+  // Only a run with all checks up to the meshes returns 0. Clashes don't make a body invalid.
   const struct {
     const char* name;
     ZEOBody* body;
@@ -344,7 +345,7 @@ TEST_F(BodyChecker, LevelsSeeMoreAndMore) {
   }
 }
 
-// Anomalies name the cells that the map tells, else those of the image.
+// Anomalies name cells of the body if there is a map, otherwise those of the image.
 TEST_F(BodyChecker, TakesAnImageThatIsThere) {
   for (const bool isSound : {true, false}) {
     ZEOBody* body = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(isSound ? 3 : 1, 1, 1)));
@@ -379,13 +380,13 @@ TEST_F(BodyChecker, BodyWithoutImageIsNotValid) {
   square->GetCells(faces, 2);
   square->GetCells(edges, 1);
   MakeWire(factory, {{0, 0, 0}, {2, 0, 0}})->GetCells(wire, 1);
-  // Its border has a curve that is not one of the mesh.
+  // Its border has a curve that doesn't belong to the mesh.
   auto& edge = static_cast<ZEOEdge&>(*edges[1]);
   ASSERT_EQ(edge.SetCurveOnFace(static_cast<ZEOFace&>(*faces[1]), 2, *wire[1]->GetGeometry()), S_OK);
   EXPECT_FALSE(Check(square).isValid);
 }
 
-// What the trace tells of a run on a sound body.
+// The trace lists the status of each level, here for a sound body.
 TEST_F(BodyChecker, StatusesOfTheLevels) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   const struct {

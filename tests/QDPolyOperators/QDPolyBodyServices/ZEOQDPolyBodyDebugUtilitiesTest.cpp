@@ -62,7 +62,7 @@ TEST_F(DebugUtilities, Captures) {
   EXPECT_EQ(mesh.points.size(), 4);
   EXPECT_DOUBLE_EQ(mesh.GetArea(), 4);
 
-  // Nothing to write, or no place: no harm.
+  // Nothing happens if there is nothing to write, or if the file can't be created.
   Utilities::SaveBodyPHIntoPolyFile(folder, "none", nullptr, nullptr);
   Utilities::SavePolyMeshIntoObjFile(folder, "none", nullptr);
   Utilities::SaveBodyPHIntoPolyFile(folder + "face.obj/", "none", body, nullptr);

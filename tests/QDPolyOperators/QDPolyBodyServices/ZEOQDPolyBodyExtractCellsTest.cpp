@@ -47,13 +47,13 @@ TEST_F(ExtractCells, SolidWithoutAFace) {
   ASSERT_TRUE(Remove(cube, {faces[3]}, 2));
   EXPECT_THAT(DimensionsOfDomains(*result), ElementsAre(2));
   EXPECT_THAT(result->GetCells(2), ElementsAre(faces[1], faces[2], faces[4], faces[5], faces[6]));
-  EXPECT_EQ(OrientationsIn(*result), ZEORawCollint({-1, -1, -1, -1, -1}));  // As in the shell of the solid.
+  EXPECT_EQ(OrientationsIn(*result), ZEORawCollint({-1, -1, -1, -1, -1}));  // as in the shell of the solid
   EXPECT_FALSE(Remove(cube, faces, 2));
 }
 
 TEST_F(ExtractCells, AllCellsOfOneDimension) {
   const ZEOBody& cube = *support::MakeBody(factory, support::MakeCube(2));
-  const std::size_t nbDomains[] = {8, 12, 1, 1};  // At each vertex three edges meet.
+  const std::size_t nbDomains[] = {8, 12, 1, 1};  // three edges meet at each vertex
   for (int dimension = 0; dimension <= 3; ++dimension) {
     ZEOQDPolyBodyExtractCells extract(polyFactory, cube, static_cast<unsigned char>(0), nullptr);
     extract.SetLowDimensionOfResultDomains(dimension);
@@ -70,7 +70,7 @@ TEST_F(ExtractCells, SkinWithoutAnEdge) {
   EXPECT_EQ(result->GetCells(1).Size(), 11);
   EXPECT_FALSE(result->IsHolding(*edges[1]));
   EXPECT_EQ(result->GetCells(2).Size(), 0);
-  // Without dimension the faces at the edge go with it, and what bounds them stays.
+  // Without a dimension, the faces at the edge are removed with it, but the cells that bound them stay.
   ASSERT_TRUE(Remove(cube, {edges[1]}, -1));
   EXPECT_EQ(result->GetCells(2).Size(), 4);
   EXPECT_FALSE(result->IsHolding(*edges[1]));
@@ -89,7 +89,7 @@ TEST_F(ExtractCells, GivenCells) {
   ASSERT_TRUE(Keep(cells));
   EXPECT_THAT(DimensionsOfDomains(*result), ElementsAre(2, 0));
 
-  // The first orientation that is one decides; a list of another length is none.
+  // The first valid orientation decides. A list of another length is ignored.
   const ZEORawCollint orientations{2, 0, -1, 1, 2, 2};
   ASSERT_TRUE(Keep(faces, &orientations));
   EXPECT_EQ(OrientationsIn(*result), ZEORawCollint({-1, -1, -1, -1, -1, -1}));

@@ -15,7 +15,7 @@ TEST(ZEOQDPolyBodyPart, KnowsWhichFacesAreNear) {
     ZEOBody* cubes = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(10, 0, 0)));
     const std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::New(*cubes);
     ASSERT_TRUE(part);
-    part->SetPlace(ZEOMathPlane({0, 0, 0}, {1, 0, 0}), 0.5);  // Nothing of a former place stays.
+    part->SetPlace(ZEOMathPlane({0, 0, 0}, {1, 0, 0}), 0.5);  // has no effect after the next call
     isByPlane ? part->SetPlace(ZEOMathPlane({10, 0, 0}, {1, 0, 0}), 0.5) : part->SetPlace(corner);
     EXPECT_EQ(part->GetNbNearFaces(), isByPlane ? 4 : 3);
     int place = 0;

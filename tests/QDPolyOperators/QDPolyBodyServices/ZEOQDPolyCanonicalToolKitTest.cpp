@@ -86,7 +86,7 @@ TEST_F(CanonicalToolKit, MeshTellsTheExtent) {
   EXPECT_DOUBLE_EQ(limits.vmin, -5);
   EXPECT_DOUBLE_EQ(limits.vmax, 7);
 
-  // On a cone the limits count along its lines.
+  // On a cone, the limits are measured along its lines.
   ZEOPolyMathConeSurface cone({0, 0, -10}, ZEOPI / 3, ZEOMathK);
   cone.SetBaseAxes({0, 0, 0}, ZEOMathI, ZEOMathJ);
   kit.CreateKVXConeFromPolyMathCone(cone, mesh.Get())->GetLimits(limits);
@@ -99,7 +99,7 @@ TEST_F(CanonicalToolKit, ConesNeedAFrameInside) {
     const char* name;
     double halfAngle;
     ZEOMathPoint origin;
-    double radius;  // 0 for no cone.
+    double radius;  // 0 if there is no cone
   } cases[] = {
       {"on the axis", ZEOPI / 4, {0, 0, 3}, 3},
       {"beside the axis", ZEOPI / 4, {0, 0.1, 3}, 10},
@@ -126,7 +126,7 @@ TEST_F(CanonicalToolKit, Curves) {
   EXPECT_EQ(line->PointAt(line->GetStart()), ZEOMathPoint(0, 5, 0));
   EXPECT_EQ(line->PointAt(line->GetEnd()), ZEOMathPoint(7, 5, 0));
 
-  // A line too short to tell its direction grows.
+  // A line that is too short to give a direction is extended.
   const auto support = kit.CreatePolyMathLineFromKVXLine(*factory->CreateLine({1, 0, 0}, ZEOMathPoint(1, 1e-4, 0)));
   EXPECT_NEAR(support->GetStart().DistanceTo(support->GetEnd()), 0.02, 1e-12);
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The cells between the first and the second half of those of the given dimension.
+// Returns the cells between the first half and the second half of the cells of the given dimension.
 ZEOListPtrZEOCell GetCut(const ZEOBody& body, int dimension) {
   const ZEOListPtrZEOCell cells = body.GetCells(dimension);
   ZEOListPtrZEOCell cut;
@@ -26,7 +26,7 @@ ZEOListPtrZEOCell GetCut(const ZEOBody& body, int dimension) {
 
 TEST(ZEOQDPolyCellsPackManager, ConnectorsDivide) {
   support::Factory factory;
-  ZEOBody* wires = factory->CreateBody();  // The second one ends where the first one starts.
+  ZEOBody* wires = factory->CreateBody();  // the second one ends where the first one starts
   ZEOBody* chain = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}});
   for (const int first : {3, 1}) {
     ZEOWire* wire = factory->CreateWire();
@@ -74,7 +74,7 @@ TEST(ZEOQDPolyCellsPackManager, ConnectorsDivide) {
     }
     EXPECT_FALSE(packs.ComputeBodyFromPackSelection({1, 0}));
 
-    // A connector elsewhere divides nothing; without any, domains are packs.
+    // A connector that isn't in the body divides nothing. Without connectors, each domain is a pack.
     packs.Reset();
     packs.AppendBody(*body, {factory->CreateVertex()});
     packs.ComputePacks();

@@ -16,8 +16,8 @@ namespace {
 
 const ZEORef<ZEOSoftwareConfiguration> configuration(GetKVXSoftwareConfiguration(ZEOKVXDefaultLevel));
 
-// Around sharp edges and corners the normal of the nearest triangle alone would mislead, and so it would where two
-// boxes touch.
+// Around sharp edges and corners, the normal of the nearest triangle alone would give the wrong side, and so it would
+// where two boxes touch.
 TEST(ZEOQDPolyCutterSide, TellsTheInsideOfVolumes) {
   const Factory factory;
   std::mt19937 random(1);
@@ -41,7 +41,7 @@ TEST(ZEOQDPolyCutterSide, TellsTheInsideOfVolumes) {
   }
 }
 
-// The wire turns left at (2, 2); the sheet faces down, so its left is the right of one who looks from above.
+// The wire turns left at (2, 2). The sheet faces down, so its left is the right side seen from above.
 TEST(ZEOQDPolyCutterSide, TellsTheLeftOfWires) {
   const Factory factory;
   ZEOBody* wire = MakeWire(factory, {{0, 2, 0}, {2, 2, 0}, {2, 4, 0}});
@@ -50,7 +50,7 @@ TEST(ZEOQDPolyCutterSide, TellsTheLeftOfWires) {
   EXPECT_EQ(sides.GetSide({1, 1, 0}), 1);
   EXPECT_EQ(sides.GetSide({2.5, 1.5, 0}), 1);
   EXPECT_EQ(sides.GetSide({1, 2, 0}), 0);
-  // Leaves the wire only at its end.
+  // The piece only leaves the wire at its end.
   EXPECT_EQ(sides.GetSideOfPiece({{0, 2, 0}, {1, 2, 0}, {1, 2.5, 0}}, 0), -1);
   EXPECT_EQ(sides.GetSideOfPiece({{0, 2, 0}, {1, 2, 0}}, 1), 1);
 }

@@ -30,7 +30,7 @@ class DisassembleResultBody : public ToolKitTest<ZEOQDPolyBasicToolKit> {
   ZEOBody* MakeSheet(int divisions) {
     return support::MakeBody(factory, support::MakeSquare(2, divisions, 1), support::Kind::Skin);
   }
-  // How often each type of item leads to a cell of that dimension.
+  // Counts the items of each type that lead to a cell of this dimension.
   static std::map<int, int> CountItems(const ZEOKVXJournalList& journal, int dimension) {
     std::map<int, int> counts;
     for (const ZEOKVXJournal* item = journal.Next(nullptr); item; item = journal.Next(item)) {
@@ -49,7 +49,7 @@ class DisassembleResultBody : public ToolKitTest<ZEOQDPolyBasicToolKit> {
   ZEOListPtrZEOCell left, right;
 };
 
-// Around each half two edges lie on the border of the sources, and two between the halves. These lie inside the one
+// On each half, two edges lie on the border of the sources, and two between the halves. The latter lie inside the only
 // face of the first operand, but on an edge of the second one.
 TEST_F(DisassembleResultBody, OneBodyAnOperand) {
   using Counts = std::map<int, int>;
@@ -87,7 +87,7 @@ TEST_F(DisassembleResultBody, OneBodyAnOperand) {
   }
 }
 
-// The result is one half of the operand itself: only the border edges that went are to be told.
+// The result is one half of the operand itself, so only the border edges that were removed are reported.
 TEST_F(DisassembleResultBody, SharedCells) {
   ZEOBody* half = kit.CreateBodyFromListOfCells(left);
   const ZEORef<ZEOKVXJournalList> nothing(new ZEOKVXJournalList(nullptr));

@@ -84,7 +84,7 @@ TEST_F(ExpertToolKit, LocationVsPlane) {
     HRESULT result;
     int side;
   } cases[] = {{solid, 1, S_OK, 1}, {solid, 2, S_OK, -1}, {skin, -1, S_OK, 1}, {skin, 0.0005, E_FAIL, 2},
-               {wire, 3, S_OK, 1},  {wire, 4, S_OK, -1},  {wire, 2, S_OK, 1}};  // Its first vertex touches the plane.
+               {wire, 3, S_OK, 1},  {wire, 4, S_OK, -1},  {wire, 2, S_OK, 1}};  // its first vertex touches the plane
   for (const auto& [body, height, result, expected] : cases) {
     short side = 0;
     EXPECT_EQ(kit.EvaluateDomainLocationVsPlane(*body.GetDomain(1), {9, 9, height}, ZEOMathK, side), result);
@@ -129,7 +129,7 @@ TEST_F(ExpertToolKit, OverlaidBodies) {
 }
 
 TEST_F(ExpertToolKit, DeformedWires) {
-  // One edge along x, whose end goes up; on the way back the curve runs against the edge.
+  // One edge along x, whose end is moved up. Its curve runs along the edge or against it.
   const ZEOListValZEOMathPoint line{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {4, 0, 0}};
   const double zone = 1, wide = 9;
   const struct {
@@ -168,7 +168,7 @@ TEST_F(ExpertToolKit, DeformedWires) {
       EXPECT_EQ(static_cast<ZEOEdge*>(cells[1])->GetStartVertex(), ends[0]);
     }
   }
-  // A closed edge cannot be carried over.
+  // A closed edge can't be transformed.
   ZEOVertex* vertex = At({0, 0, 0});
   ZEOEdge* closed = MakeEdge({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 0}}, vertex, vertex);
   ZEOVertex* const ends[2] = {vertex, At({1, 1, 1})};
@@ -179,7 +179,7 @@ TEST_F(ExpertToolKit, DeformedWires) {
 
 TEST_F(ExpertToolKit, CutEdge) {
   for (const short orientation : {1, -1}) {
-    // Its curve runs the one way or the other.
+    // The curve runs along the edge or against it.
     ZEOEdge& edge = *MakeEdge({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {4, 0, 0}}, orientation);
     const auto at = [&](double x) {
       const double length = orientation == 1 ? x : 4 - x;
@@ -203,7 +203,7 @@ TEST_F(ExpertToolKit, CutEdge) {
     for (int i = 1; i <= 4; ++i) EXPECT_NEAR(pieces[i]->GetLength(), lengths[i - 1], 1e-3);
     EXPECT_THAT(nbsRemoved, orientation == 1 ? ElementsAre(0, 0, 2, 2) : ElementsAre(2, 1, 0, 0));
 
-    // Each of them near its neighbours, but not all near each other: no piece runs back.
+    // Each point is near its neighbours, but not all are near each other. No piece runs back.
     const ZEORef<ZEOQDPolyEdgePoint> row[] = {at(0.5014), at(0.5036), at(0.5027), at(0.502)};
     list.RemoveAll();
     for (const auto& point : row) list.Append(point.Get());
@@ -242,7 +242,7 @@ TEST_F(ExpertToolKit, CutWires) {
   EXPECT_THAT(lasts, ElementsAre(wire.GetEdge(2), wire.GetEdge(3), wire.GetEdge(4)));
   EXPECT_FALSE(journal->Next(item));
 
-  // Edges that could chain in another way keep their order: out and back over a common vertex.
+  // Edges that could be chained in another way keep their order: out and back over a common vertex.
   const ZEOListPtrZEOCell spokes = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}})->GetCells(1);
   auto *in = static_cast<ZEOEdge*>(spokes[1]), *out = static_cast<ZEOEdge*>(spokes[2]);
   ZEOEdge* loop = MakeEdge({{1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {1, 0, 0}}, in->GetEndVertex(), in->GetEndVertex());

@@ -13,7 +13,7 @@ using namespace support;
 
 namespace {
 
-// A sheet of many squares, of which the place holds some, or touches a corner. Far away it holds none.
+// The place contains some of the many squares of a sheet, or touches its corner, or is too far away to contain any.
 TEST(ZEOQDPolyFaceExcerpt, HasAllThatIsNear) {
   const Factory factory;
   const ZEOBody& sheet = *MakeBody(factory, MakeSquare(100, 100), Kind::Skin);

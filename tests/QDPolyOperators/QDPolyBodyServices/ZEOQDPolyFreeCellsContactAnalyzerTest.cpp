@@ -6,7 +6,7 @@ namespace {
 
 class FreeCellsContact : public ToolKitTest<ZEOQDPolyBasicToolKit> {
  protected:
-  // A unit square from (x, 0) on, with one edge a side.
+  // Makes a unit square that starts at (x, 0), with one edge on each side.
   ZEOBody* MakeSquare(double x) {
     const ZEOBody* box = support::MakeBody(factory, support::MakeBox({x, 0, -1}, {x + 1, 1, 0}));
     for (ZEOCell* face : box->GetCells(2)) {

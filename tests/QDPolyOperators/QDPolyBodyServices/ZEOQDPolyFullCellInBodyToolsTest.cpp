@@ -35,7 +35,7 @@ TEST(ZEOQDPolyFullCellInBodyTools, InnerDomainsGo) {
     ASSERT_EQ(CountInnerDomains(*body), count);
     ZEOQDPolyFullCellInBodyTools tools(*body, nullptr);
 
-    // In a copy, whose new cells lead back.
+    // They are removed in a copy. The map leads from its new cells to the original ones.
     ZEOBody* cleaned = nullptr;
     ZEOListPtrZEODomain removed;
     ZEOMapOfPtrToPtr originals;
@@ -48,7 +48,7 @@ TEST(ZEOQDPolyFullCellInBodyTools, InnerDomainsGo) {
     EXPECT_TRUE(cleaned->IsHolding(*static_cast<ZEOCell*>(ZEOMapOfPtrToPtr::Iterator(originals).GetKey())));
     EXPECT_TRUE(body->IsHolding(*static_cast<ZEOCell*>(ZEOMapOfPtrToPtr::Iterator(originals).GetData())));
 
-    // In place, first only the vertex.
+    // They are removed in place, first only the vertex.
     EXPECT_EQ(tools.CleanUselessFullCells(0), S_OK);
     EXPECT_EQ(CountInnerDomains(*body), count - 1);
     EXPECT_EQ(tools.CleanUselessFullCells(2), S_OK);
@@ -68,7 +68,7 @@ TEST(ZEOQDPolyFullCellInBodyTools, LinkedDomainsStay) {
     other.AddDomain(domain, ZEOLocationInside);
   };
   addInside(*factory->CreateLoop(), *face.slit);
-  // What a body only has beside its faces is no part of them.
+  // A vertex that a body only has beside its faces doesn't count as part of them.
   ZEOVertexInVolume* beside = factory->CreateVertexInVolume();
   beside->AddCell(*face.lone, 1);
   source->AddDomain(*beside);
@@ -80,7 +80,7 @@ TEST(ZEOQDPolyFullCellInBodyTools, LinkedDomainsStay) {
   EXPECT_EQ(CountInnerDomains(*cleaned), 1);
   EXPECT_TRUE(cleaned->IsHolding(*face.slit));
 
-  // When all are linked the body stays as it is.
+  // If all of them are linked, the body is returned unchanged.
   addInside(*factory->CreateVertexInFace(), *face.lone);
   EXPECT_TRUE(tools.CleanFullCellsInBody(cleaned, removed, originals));
   EXPECT_EQ(removed.Size(), 0);

@@ -20,7 +20,7 @@ using Anomaly = ZEOQDPolyAnomaly;
 using Geo = ZEOPolyBodyGeoDiagnosis;
 using Top = ZEOPolyBodyDiagnosis;
 
-// What an anomaly tells: description, text, and the polyhedral cells concerned.
+// The content of an anomaly: description, text, and the number of polyhedral cells concerned.
 struct Told {
   int description;
   std::string text;
@@ -81,7 +81,7 @@ TEST_F(BodyReady, ReadsDiagnoses) {
                           Tells(Anomaly::General, "(geo) eBadBody_WrongOrientation", 0)));
 }
 
-// Each error that has a name makes one anomaly, which tells it.
+// Each error that has a name makes one anomaly, which contains this name.
 TEST_F(BodyReady, KnowsAllErrors) {
   using Printer = ZEOPolyBodyDiagnosisPrinter;
   constexpr unsigned int OfBody = 0x80;

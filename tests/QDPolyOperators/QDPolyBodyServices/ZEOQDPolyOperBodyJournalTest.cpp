@@ -17,7 +17,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// A body shown as a polyhedral one.
+// A body with its polyhedral image.
 struct Shown {
   explicit Shown(ZEOBody* source) : body(source) {
     const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, nullptr));
@@ -39,7 +39,7 @@ class BodyJournal : public testing::Test {
     journal = std::make_unique<ZEOQDPolyOperBodyJournal>(*body, operand->polyBody.Get(), 1, 1);
     for (ZEOCell* cell : body->GetCells()) journal->AppendCellToFollow(*cell, &(*operand)[cell], 1);
   }
-  // The result has an equal cell. Orientation 0: made new.
+  // Reports that the result has an equal cell. With `orientation` 0, it is a new one.
   void Copy(ZEOCell* cell, const Shown& result, int orientation) {
     journal->AppendImagePolyCell(result[cell], (*operand)[cell], orientation, 0, 0, 0);
   }
@@ -119,7 +119,7 @@ TEST_F(BodyJournal, FaceMayHaveThousandsOfImages) {
   journal->GetPolyOperCellJournal(*face)->GetImageCells(images, 1, 1);
   EXPECT_EQ(images, tiles);
 
-  // Half of them is cut off afterwards.
+  // Half of them are cut off afterwards.
   const ZEORef<ZEOCellHashTable> kept(new ZEOCellHashTable);
   for (int i = 1; i <= tiles.Size(); i += 2) kept->Insert(tiles[i]);
   EXPECT_EQ(journal->UpdateImageBody(result.body, kept.Get()), tiles.Size() / 2);

@@ -16,7 +16,7 @@ TEST_F(PlanarToolKit, PlaneOfWires) {
   const std::vector<ZEOMathPoint> flat{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}};
   const struct {
     std::vector<ZEOMathPoint> points[2];
-    ZEOPlane* supports[2];  // Of the curves of each wire.
+    ZEOPlane* supports[2];  // by wire: the support of its curves
     ZEOPlane* expected;
     int isSupport;
   } cases[] = {
@@ -45,7 +45,7 @@ TEST_F(PlanarToolKit, PlaneOfTopology) {
     const char* name;
     const ZEOTopology& topology;
     bool hasPlane, isInPlane;
-    ZEOMathPoint inPlane;  // besides the points of the thing
+    ZEOMathPoint inPlane;  // another point of the plane
   } cases[] = {
       {"wires on a support", made, true, true, {5, 5, 2}},
       {"flat wire", *flat.GetDomain(1), true, true, {5, 5, 2}},

@@ -11,7 +11,7 @@ using namespace support;
 
 namespace {
 
-// Squares at other heights, which may also touch or pass each other.
+// Squares at different heights. Seen along the normal of the screen, some only touch or miss each other.
 TEST(ZEOQDPolyShadows, OverlapWhereFacesHideEachOther) {
   const Factory factory;
   constexpr double Resolution = 1e-3;

@@ -10,7 +10,7 @@ using namespace support;
 
 namespace {
 
-// Three edges, 3, 4 and 5 long. Whatever lies between two places is as long as these are apart.
+// Three edges, 3, 4 and 5 long. The stretches between two positions are as long as the positions are apart.
 TEST(ZEOQDPolyWireLayout, LaysWiresOutByTheirLength) {
   const Factory factory;
   for (const bool isClosed : {false, true}) {

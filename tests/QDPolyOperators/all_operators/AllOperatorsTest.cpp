@@ -29,7 +29,7 @@ namespace {
 
 using namespace support;
 
-// Counts the values that it is given, and acts at the one with that number.
+// Counts the progress values, and calls `act` at the value with the number `actAt`.
 struct Bar : ZEOKVXProgressBar {
   unsigned char SetProgress(double percent) override {
     EXPECT_THAT(percent, testing::AllOf(testing::Ge(20.0), testing::Le(60.0))) << "outside the operator's share";
@@ -56,7 +56,7 @@ struct Trial {
     bar.reached = 0.0;
     return oper->RunAndGetResult(result, error.Out(), 0, 1);
   }
-  // Runs to the end, and answers the numbers of the result's cells and the types of the journal's items. Result and
+  // Runs to the end, and returns the numbers of the result's cells and the types of the journal's items. Result and
   // items are removed afterwards.
   std::vector<int> RunAndSummarize() {
     bar.actAt = 0;
@@ -76,7 +76,7 @@ struct Trial {
     }
     return summary;
   }
-  // Some operators keep objects for their getters until they are deleted.
+  // Returns the number of objects that are left. Some operators keep objects for their getters until they are deleted.
   int GetNbLeft() const { return factory->GetNbObjects() - nbObjects; }
 
   Factory factory;
@@ -90,7 +90,7 @@ struct Trial {
   ZEORef<ZEOError> error;
 };
 
-// On the first random bodies of which it makes something.
+// Creates the operator on the first random bodies from which it makes a result.
 std::unique_ptr<Trial> MakeTrial(const OperatorCase& tried) {
   for (unsigned seed = 1;; ++seed) {
     Trial trial(tried, seed);
@@ -98,21 +98,21 @@ std::unique_ptr<Trial> MakeTrial(const OperatorCase& tried) {
   }
 }
 
-// Records don't tell of the conversion, so the chains do without.
+// Records don't contain the conversion, so the chains don't use it.
 const OperatorCase ConvertedWire{[](auto* factory, auto* data, Hand& hand) {
   auto* optimizer = ZEOCreatePolyWireOptimizerTopOper(factory, data, hand.Wire());
   optimizer->SetConversionToExactResult(1);
   return optimizer;
 }};
 
-// So large that the user is asked between the loops of the kernel, too.
+// Makes a wire that is so long that progress is also reported between the loops of the kernel.
 ZEOBody* MakeLongWire(ZEOGeoFactory& factory, int length) {
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(&factory);
   const ZEOQDPolyBasicToolKit kit(polyFactory, nullptr);
   ZEOListPtrZEOCell edges;
   ZEOVertex* start = kit.BuildPolyVertexInSpace({0, 0, 0});
   for (int x = 0; x < length; x += length / 2) {
-    ZEOListValZEOMathPoint points;  // Up and down, and every other one lies between its neighbours.
+    ZEOListValZEOMathPoint points;  // up and down, with every other point between its neighbours
     for (int k = x; k <= x + length / 2; ++k) points.Append({1.0 * k, 1.0 * std::abs(k % 4 - 2), 0});
     ZEOVertex* end = kit.BuildPolyVertexInSpace(points.Last());
     const ZEORef line(ZEOPolyCreatePolyLine(points));
@@ -185,11 +185,11 @@ TEST_P(EveryOperator, TellsWhatItsResultComesFrom) {
   EXPECT_EQ(FindJournalFaults(*_Trial->oper, *_Trial->result), "");
 }
 
-// Hosts close a factory at the end of a function, and the operators on the stack go afterwards.
+// Hosts may close a factory at the end of a function, and the operators on the stack are deleted afterwards.
 TEST_P(EveryOperator, MayGoAfterItsFactoryWasClosed) {
   EXPECT_EQ(_Trial->Run(), S_OK);
   ZEOGeoFactory* factory = _Trial->factory.Get();
-  factory->AddRef();  // The trial closes it again.
+  factory->AddRef();  // the trial closes it again
   ZEOCloseKVXContainer(factory);
   EXPECT_GT(factory->GetNbObjects(), 0);
   _Trial->oper.reset();

@@ -14,7 +14,7 @@ void Blocks::Put(const Corner& low, const Corner& high, bool isMatter) {
   }
 }
 
-// One quadrangle between four lines.
+// Each quadrangle lies between four lines.
 Triangles Blocks::MakeSkin(const Description& description) const {
   std::set<int> lines[3] = {_lines[0], _lines[1], _lines[2]};
   for (int line = Low; description.isFine && line <= High; ++line) {

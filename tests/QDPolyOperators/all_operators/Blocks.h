@@ -8,15 +8,16 @@
 
 namespace support {
 
-// Matter in unit cubes, which is put there and taken away in blocks. So flush sides, common edges and equal heights are
-// the rule.
+// Matter in unit cubes, which is added and removed in blocks. So flush sides, common edges and equal heights are
+// frequent.
 class Blocks {
  public:
   using Corner = std::array<int, 3>;
   static constexpr int Low = 1, High = 7;  // between which all corners lie
 
   void Put(const Corner& low, const Corner& high, bool isMatter);
-  // In quadrangles, as fine as the description says. Those in one plane that look the same way are one group.
+  // Returns the skin in quadrangles, as fine as the description says. Those that lie in one plane and face the same way
+  // are one group.
   Triangles MakeSkin(const Description& description) const;
 
  private:
@@ -25,8 +26,8 @@ class Blocks {
     return x * Step[axis] + u * Step[(axis + 1) % 3] + v * Step[(axis + 2) % 3];
   }
 
-  bool _isMatter[(High + 1) * (High + 1) * (High + 1)] = {};  // of each cube, which has the number of its low corner
-  std::set<int> _lines[3];                                    // where blocks begin and end along each axis
+  bool _isMatter[(High + 1) * (High + 1) * (High + 1)] = {};  // by cube, which has the number of its low corner
+  std::set<int> _lines[3];                                    // by axis: where blocks begin and end
 };
 
 }  // namespace support

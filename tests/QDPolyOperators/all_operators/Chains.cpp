@@ -39,7 +39,7 @@ class Chain {
  public:
   explicit Chain(unsigned seed) : _random(seed), _hand(_factory, seed) {}
 
-  // Answers what came out, step by step, the same for the same seed. Faults begin with "FAULT".
+  // Returns the result of each step as text, which is always the same for one seed. Faults begin with "FAULT".
   std::string Run() {
     for (int nbSteps = 3 + _random() % 4; nbSteps > 0; --nbSteps) RunStep();
     return _report.str();
@@ -92,7 +92,7 @@ class Chain {
     _hand.Add(*result);
   }
 
-  // Wires may cross each other.
+  // Wires aren't checked, because they may cross each other.
   bool IsFaulty(ZEOBody& result) {
     const std::unique_ptr<ZEOQDPolyBodyChecker> checker(ZEOCreateQDPolyBodyChecker(_factory.Get(), nullptr, &result));
     checker->Run();
@@ -139,7 +139,7 @@ class Chain {
   std::ostringstream _report;
 };
 
-// Calls with the seed of each chain, and ends the program when one takes too long.
+// Calls `call` with the seed of each chain. Ends the program if a chain takes too long.
 template <class Call>
 void ForEachChain(Call call) {
   for (unsigned seed = seeds.first; seed <= seeds.last; ++seed) {
@@ -167,7 +167,7 @@ TEST(Chains, RunTheSameOnEightThreads) {
   });
 }
 
-// Changes, cuts out or doubles some bytes.
+// Changes, removes or repeats some bytes, or cuts the record off.
 std::string Damage(std::string record, std::mt19937& random) {
   const std::size_t position = random() % record.size(), length = 1 + random() % 8;
   switch (random() % 4) {
@@ -183,9 +183,9 @@ std::string Damage(std::string record, std::mt19937& random) {
   }
 }
 
-// All that a chain runs is recorded. Replayed, it gives the same; damaged, it is refused or runs.
+// All runs of a chain are recorded. A replay gives the same result. A damaged record is refused, or can still be run.
 TEST(Chains, GoThroughRecords) {
-  unsetenv("ZEOCheckArrangements");  // The skins of damaged bodies may be open.
+  unsetenv("ZEOCheckArrangements");  // skins of damaged bodies may be open
   const auto folder = std::filesystem::temp_directory_path() / ("Chains." + std::to_string(getpid()));
   ForEachChain([&](unsigned seed) {
     std::filesystem::create_directories(folder);

@@ -4,10 +4,10 @@
 
 namespace support {
 
-// How the same things are described. In tiles their cells are others; with other diagonals the elements of density
-// fields are numbered otherwise.
+// Different descriptions of the same bodies. In tiles, the bodies have other cells. With other diagonals, the elements
+// of density fields have other numbers, too.
 struct Description {
-  ZEOMathTransformation place{};  // of everything: whole numbers, quarter turns, mirrors
+  ZEOMathTransformation place{};  // moves everything by whole numbers, quarter turns and mirrorings
   bool isFine = false, isTiled = false, hasOtherDiagonals = false;
 };
 

@@ -40,12 +40,12 @@ const struct {
     {"with other diagonals", {.hasOtherDiagonals = true}},
 };
 
-// What everybody would measure on a result; only a text where there is none.
+// The measures of a result, or only a text if there is none.
 struct Outcome {
   std::string text;
   std::vector<double> sizes;
 
-  // Large bodies gather the resolution all over their area.
+  // Errors of the resolution add up over the area of large bodies.
   bool operator==(const Outcome& other) const {
     const auto isSame = [](double a, double b) { return std::abs(a - b) < 0.01 + 1e-4 * std::abs(a); };
     return text == other.text && std::ranges::equal(sizes, other.sizes, isSame);
@@ -62,7 +62,7 @@ class Trial {
   Trial(const OperatorCase& tried, unsigned seed, const Description& description = {})
       : _tried(tried), _hand(_factory, seed, description), _oper(tried.create(_factory.Get(), &_topData, _hand)) {}
 
-  // Other cells are other operands, and they have the same numbers in other descriptions.
+  // Returns whether the operator got single cells. In other descriptions, other cells have their numbers.
   bool HasNamedCells() const { return _hand.HasNamedCells(); }
 
   Outcome Run() {
@@ -89,7 +89,7 @@ class Trial {
         ZEOCreatePolyMassProperties3DGeoOper(_factory.Get(), nullptr, object));
   }
 
-  // Of the faces that the journal leads to the operand, and of those that stayed as they were.
+  // Returns the area of the faces that the journal leads back to the operand, or that are the operand's own.
   double GetAreaFrom(const ZEOBody& operand, const ZEOBody& result) {
     double area = 0;
     for (ZEOCell* face : result.GetCells(2)) {

@@ -1,4 +1,4 @@
-// What the user of an operator reads after an ordinary mistake. A new one is one more row.
+// The texts that users read after ordinary mistakes. Add a row for each new mistake.
 
 #include <functional>
 #include <numbers>
@@ -27,7 +27,8 @@ class ErrorTexts : public OperatorTest {
     for (const auto& line : lines) wires.Append(MakeWire(factory, line));
     return Run(ZEOCreatePolyBodyJoinWiresTopOper(factory.Get(), nullptr, wires));
   }
-  // A square of 4 on the lower one of two plates, 10 x 10; up by a length, or to the upper plate.
+  // Pads or cuts a square of 4 on the lower one of two plates, 10 x 10: by a length, or if that is 0, up to the next
+  // plate.
   ZEOQDPolyTopOperator* PadOrPocket(ZEODynBooleanType type, double x, double length) {
     ZEOBody* plates = Solid(MakeBox({0, 0, -1}, {10, 10, 0}).Append(MakeBox({0, 0, 5}, {10, 10, 6})));
     ZEOBody* const targets[2] = {};
@@ -38,14 +39,14 @@ class ErrorTexts : public OperatorTest {
     return oper;
   }
 
-  // Across x, 18 high.
+  // Makes a wall across x, 18 high.
   static Triangles MakeWall(double x, double from, double to) {
     Triangles wall;
     for (const auto& [y, z] : {std::pair(from, -9), {to, -9}, {to, 9}, {from, 9}}) wall.AddPoint({x, y, z * 1.0});
     wall.AddQuad(0, 1, 2, 3, 1);
     return wall;
   }
-  // 20 x 20 around a hole of 4 x 4.
+  // Makes a frame, 20 x 20, around a hole of 4 x 4.
   static Triangles MakeFrame() {
     Triangles frame;
     for (const double half : {10.0, 2.0}) {

@@ -61,7 +61,7 @@ ZEOMathDirection Hand::Direction() {
 }
 
 void Hand::Add(ZEOBody& result) {
-  constexpr int enough = 5000;  // triangles; else later steps take long
+  constexpr int enough = 5000;  // triangles; with more, later steps take too long
   int kind = 3;
   while (kind >= 0 && !result.IsHomogeneous(kind)) --kind;
   if (kind < 0) return;
@@ -119,7 +119,7 @@ ZEOBody* Hand::Make(int kind) {
   return MakeBody(_factory, mesh, kind == 3 ? Kind::Solid : Kind::Skin);
 }
 
-// Again and again, until no edge has more than two sides: else they aren't one solid.
+// Repeats until no edge has more than two faces, so that the blocks are one solid.
 Triangles Hand::MakeBlocks(int nbBlocks) {
   while (true) {
     Blocks blocks;
@@ -143,7 +143,7 @@ bool Hand::IsSolid(const Triangles& skin) {
   return nbGood > 0 && nbGood == bars.GetCount();
 }
 
-// With walls as thick as a unit. Doors and windows are a unit wide, or as large as the wall.
+// The walls are one unit thick. Doors and windows are one unit wide, or as large as the wall.
 ZEOBody* Hand::Housing() {
   constexpr int Last = Blocks::High - 1;  // where the room ends
   while (true) {
@@ -163,7 +163,7 @@ ZEOBody* Hand::Housing() {
   }
 }
 
-// Two solids of one block each that share a side or a part of it.
+// Makes two solids of one block each, which share a side or a part of it.
 Triangles Hand::MakeTouchingBlocks() {
   const int axis = Count(0, 2);
   Blocks::Corner low, high;
@@ -247,7 +247,7 @@ ZEOBody* Hand::WireOn(ZEOBody& skin) {
   section->SetLyingOnOperand(1, 1);
   if (ZEOBody* wire = GetResult(*section)) return wire;
   ZEOBody* beside = Wire();
-  if (Sense() < 0) {  // In a mirror sections run the other way, so that their left stays the same.
+  if (Sense() < 0) {  // sections run the other way in a mirror, so that their left stays the same
     for (ZEODomain* domain : beside->GetDomains(1)) static_cast<ZEOWire*>(domain)->Invert();
   }
   return beside;

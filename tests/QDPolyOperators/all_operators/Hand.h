@@ -13,11 +13,12 @@
 
 namespace support {
 
-// What an operator in a test has at hand: random numbers, and bodies. In a chain these are mostly results of earlier
-// steps. No body is given twice to one operator.
+// Supplies an operator in a test with random numbers and bodies. In a chain, these are mostly results of earlier steps.
+// No operator gets a body twice.
 class Hand {
  public:
-  // Every second hand deals whole numbers alone, as people type them; descriptions are for these.
+  // With an even seed, all numbers are round, as people type them, and directions follow the axes. Descriptions only
+  // work with these.
   Hand(ZEOGeoFactory& factory, unsigned seed, const Description& description = {})
       : _factory(factory), _random(seed), _description(description), _isAligned(seed % 2 == 0) {}
 
@@ -40,8 +41,8 @@ class Hand {
   };
   Guide OpenWire();
 
-  // Made to fit: wires where something cuts the skin, if anything does; a short wire that lies in one of its faces;
-  // a vertex, and straight wires, at an inner point of a cell.
+  // These make bodies that fit another one: wires where something cuts the skin, if anything does; a short wire that
+  // lies in one of its faces; a vertex, and straight wires, at an inner point of a cell.
   ZEOBody* WireOn(ZEOBody& skin);
   ZEOBody* WireIn(ZEOBody& skin);
   ZEOBody* PointOn(const ZEOCell& cell);
@@ -51,7 +52,7 @@ class Hand {
   ZEORef<ZEOKVXOrmModel> Solids();  // density fields
   ZEORef<ZEOKVXOrmModel> Plates();
 
-  // Of a body: one cell, and some of them. Null, and an empty list, when it has none.
+  // Return one cell and some cells of a body, or null and an empty list if it has none.
   template <class Cell = ZEOCell>
   Cell* OneCell(const ZEOBody& body, int dimension) {
     return static_cast<Cell*>(PickCells(body, dimension, 1).Get(1));
@@ -63,7 +64,7 @@ class Hand {
     return cells;
   }
 
-  // Half of the lengths and points are whole numbers, so that bodies often touch.
+  // Returns a length or coordinate. Half of them are whole numbers, so that bodies often touch.
   double Number(double low, double high);
   int Count(int low, int high) { return std::uniform_int_distribution(low, high)(_random); }
   bool Flip() { return Count(0, 1) == 1; }
@@ -76,12 +77,14 @@ class Hand {
   ZEOMathPoint Point() { return At({Number(0, 8), Number(0, 8), Number(0, 8)}); }
   ZEOMathDirection Up() const { return ZEOMathDirection(_description.place * ZEOMathVector(0, 0, 1)); }
   ZEOMathPlane Ground() const { return {At({0, 0, 0}), Up()}; }
-  int Sense() const { return _description.place.GetMatrix().GetDeterminant() < 0 ? -1 : 1; }  // of left and right
+  // Returns -1 if left and right are exchanged.
+  int Sense() const { return _description.place.GetMatrix().GetDeterminant() < 0 ? -1 : 1; }
   ZEOMathDirection Direction();
   ZEOMathPlane Plane() { return {Point(), Direction()}; }
 
   ZEOBody* Make(Triangles mesh, Kind kind = Kind::Solid);
-  bool HasNamedCells() const { return _hasNamedCells; }  // then other cells are other operands
+  // Returns whether single cells were picked. Other cells would be other operands.
+  bool HasNamedCells() const { return _hasNamedCells; }
 
   // For the chain itself.
   void Add(ZEOBody& result);
@@ -89,7 +92,7 @@ class Hand {
   bool HasTakenLatest() const;
 
  private:
-  // Bodies are of a kind when all their domains are: the dimension, or one kind for exact ones with faces.
+  // The kind of a body is the dimension of all its domains, or `ExactKind` for exact bodies with faces.
   static constexpr int ExactKind = 4;
   ZEOBody* Take(int kind);
   ZEOBody* Make(int kind);

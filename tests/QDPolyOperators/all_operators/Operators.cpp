@@ -109,7 +109,8 @@ const std::vector<OperatorCase> Operators = {
     }},
     {[](auto* factory, auto* data, Hand& hand) { return ZEOCreatePolyBodyCloseTopOper(factory, data, hand.Skin()); }},
     {[](auto* factory, auto* data, Hand& hand) {
-      // Between bodies in disorder the ball that closes openings rests on other points in other triangles.
+      // Between bodies at random positions, the ball that closes openings would rest on other points if the triangles
+      // are others.
       const bool isOpen = hand.Flip();
       auto* cavities = ZEOCreatePolyCavityExtractTopOper(
           factory, data, isOpen ? ZEOListPtrZEOBody{hand.Housing()} : hand.Several(hand.Count(2, 3)));

@@ -12,20 +12,21 @@ class ZEOTopData;
 
 namespace support {
 
-// One operator, for the tests of all.
+// How one operator is made and checked in the tests of all operators.
 struct OperatorCase {
-  // Answers the operator with random options, on bodies at hand.
+  // Creates the operator with random options, on bodies of the hand.
   std::function<ZEOKVXOperator*(ZEOGeoFactory*, ZEOTopData*, Hand&)> create;
-  // The volume of the result where it's known: from those of the first two operands, and of what they have in common.
+  // Returns the expected volume of the result, from the volumes of the first two operands and of what they have in
+  // common. Null if it isn't known.
   double (*getVolume)(double first, double second, double common) = nullptr;
   bool keepsArea = false;  // of the first operand
   bool keepsJournal = true;
-  bool isRough = false;  // Its results are only near to what they should be.
+  bool isRough = false;  // its results are only approximate
 };
 
 extern const std::vector<OperatorCase> Operators;
 
-// Those that make bodies, with names for tests.
+// An operator that makes bodies, with its name for tests.
 struct Maker {
   const OperatorCase* tried;
   std::string name;

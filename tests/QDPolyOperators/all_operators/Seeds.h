@@ -2,8 +2,8 @@
 
 namespace support {
 
-// Of the random chains and hands. With two numbers the program takes these in place of the few that it takes as a test,
-// and chains tell what comes out of each step. So one looks for faults:
+// The seeds of the random chains and hands. If the program gets two numbers, it runs the seeds between them instead of
+// the few that it runs as a test, and chains print the result of each step. To look for faults:
 //
 //     build/bin/test_all_operators 1000 2000 --gtest_filter=*Matter
 //     build/bin/test_all_operators 1000 2000 --gtest_filter=Descriptions*PolyBoolean*

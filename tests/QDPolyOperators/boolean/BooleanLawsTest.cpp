@@ -1,4 +1,5 @@
-// What holds for any operands, tried on random ones. Those on a lattice touch in every way, in any position in space.
+// Laws that hold for any operands, tried on random ones. Operands on a lattice touch in every way. Half of the runs
+// rotate the lattice.
 
 #include <numbers>
 #include <random>
@@ -58,7 +59,8 @@ class BooleanLaws : public OperatorTest {
     return RunChecked(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), side, body, tool), *body, *tool);
   }
 
-  // The result is sound, and each of its faces is an operand's or comes from such.
+  // Runs the operator. Checks that the result is sound, and that each of its faces belongs to an operand or comes from
+  // one.
   ZEOBody* RunChecked(ZEOQDPolyTopOperator* oper, const ZEOBody& first, const ZEOBody& second) {
     ZEOBody* result = Run(oper);
     EXPECT_GE(code, 0) << error->GetNLSMessage().CStr();
@@ -77,7 +79,7 @@ class BooleanLaws : public OperatorTest {
     return result;
   }
 
-  // The volume of a solid, the area of a surface.
+  // Returns the volume of a solid, or the area of a surface.
   double Measure(ZEOBody* body) const {
     if (!body) return 0.0;
     const std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper> mass(
@@ -92,7 +94,7 @@ class BooleanLaws : public OperatorTest {
     EXPECT_NEAR(Measure(Combine(ZEOBoolRemoval, first, second, option)) + common, Measure(first), tolerance);
   }
 
-  // Boxes of the lattice, united.
+  // Returns the union of boxes on the lattice.
   ZEOBody* PickLatticeBody(Option option = nullptr) {
     ZEOBody* body = MakeBody(factory, PickLatticeBox());
     for (int i = 0; i < 2 && body; ++i) body = Combine(ZEOBoolUnion, body, MakeBody(factory, PickLatticeBox()), option);

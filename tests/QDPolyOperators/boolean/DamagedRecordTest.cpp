@@ -29,10 +29,10 @@ bool LoadOperator(const char* path) {
 
 }  // namespace
 
-// The loader answers null or an operator, whatever the record holds.
+// The loader returns null or an operator, whatever the record contains.
 TEST(DamagedRecord, OfABoolean) {
   DamagedRecord record(WriteUnion, LoadOperator);
   EXPECT_TRUE(record.Load());
-  EXPECT_GT(record.LoadWithEachByteChanged(), 100);  // Many changes only move a point.
+  EXPECT_GT(record.LoadWithEachByteChanged(), 100);  // many changes only move a point
   EXPECT_EQ(record.LoadCut(), 0);
 }

@@ -1,5 +1,5 @@
-// Where a tool touches a few faces of many, only these go through the run. Nobody may notice: the same operands as
-// bodies that were never checked take the long way, and must give the same.
+// If a tool only touches a few of many faces, only these are processed. This must not change the result: the same
+// operands, marked as never checked, are processed completely and must give the same.
 
 #include <algorithm>
 #include <array>
@@ -36,13 +36,13 @@ class PartsOfOperands : public OperatorTest {
     };
     return Triangles(bodies[_random() % std::size(bodies)]).Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3));
   }
-  // Each quadrangle a face.
+  // Makes a torus in which each quadrangle is a face.
   static Triangles MakeSplitTorus() {
     Triangles torus = MakeTorus(4, 1.5, 30, 15);
     for (std::size_t i = 0; i < torus.groups.size(); ++i) torus.groups[i] = static_cast<int>(i / 2);
     return torus;
   }
-  // A strip bent to a ring, whose ends lie on each other.
+  // Makes a strip that is bent to a ring, so that its ends coincide.
   static Triangles MakeClip() {
     constexpr int NbPieces = 40;
     Triangles clip;
@@ -67,7 +67,7 @@ class PartsOfOperands : public OperatorTest {
     };
     return Triangles(bodies[_random() % std::size(bodies)]).Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3));
   }
-  // Around some place on the body.
+  // Returns a tool around a random point of the body.
   Triangles PickTool(const Triangles& body) {
     const Triangles tools[] = {MakeCube(1.5), MakeCylinder(0.5, 12, 12), MakeSphere(1, 60), MakeTiledCube(3, 10, 1),
                                MakeCube(1).Append(MakeCube(1).Move(2, 0, 0))};
@@ -77,7 +77,7 @@ class PartsOfOperands : public OperatorTest {
         .Move(Pick(-0.5, 0.5), Pick(-0.5, 0.5), Pick(-0.5, 0.5));
   }
 
-  // Faces fall apart, or the whole body.
+  // Returns a blade that divides some faces, or the whole body.
   Triangles PickBlade() {
     const double reach = Pick(2, 12), width = 0.01 * Pick(1, 50);
     return MakeBox({-12, -width, Pick(-12, 2)}, {reach, width, 12})
@@ -85,7 +85,7 @@ class PartsOfOperands : public OperatorTest {
         .Turn({Pick(-1, 1), Pick(-1, 1), 1}, Pick(0, 3));
   }
 
-  // Cells of the operands as they are, new ones by dimension and place.
+  // Identifies cells of the operands by their pointers, and new ones by dimension and position.
   using Name = std::tuple<const void*, int, std::array<long, 6>>;
   Name GetName(const ZEOGeometry* object) const {
     if (_ofOperands.contains(object)) return {object, 0, {}};
@@ -105,7 +105,7 @@ class PartsOfOperands : public OperatorTest {
     return names;
   }
 
-  // Shells with their faces in order, volumes, and what the journal tells.
+  // Lists the shells with their faces in order, the volumes, and the items of the journal.
   using Told = std::multiset<std::tuple<int, std::vector<Name>, std::vector<Name>>>;
   Told Describe(const ZEOBody* result) const {
     Told told;
@@ -133,7 +133,7 @@ class PartsOfOperands : public OperatorTest {
     return told;
   }
 
-  // Of a run on bodies that nobody checked, and on the same ones once they are.
+  // Checks that a run on bodies that were never checked gives the same as one on the same bodies marked as checked.
   void ExpectTheSame(const std::vector<ZEOBody*>& operands, const std::function<ZEOQDPolyTopOperator*()>& create) {
     _ofOperands.clear();
     for (const ZEOBody* operand : operands) {
@@ -199,7 +199,7 @@ TEST_F(PartsOfOperands, GiveTheSame) {
   }
 }
 
-// What nothing touches lies on both sides of the other body.
+// Of the parts that nothing touches, some lie inside the other body, and some outside.
 TEST_F(PartsOfOperands, GiveTheSameWherePassedThrough) {
   for (int seed = 0; seed < NbTries; ++seed) {
     _random.seed(seed);
@@ -216,7 +216,7 @@ TEST_F(PartsOfOperands, GiveTheSameWhereNothingMeets) {
   ExpectTheSame(1, cube, MakeCube(1));    // in the matter
   ExpectTheSame(2, hollow, MakeCube(1));  // in the void
   ExpectTheSame(3, hollow, Triangles(cube).Move(20, 0, 0));
-  // Another solid of the tool cuts, or another one of the body is cut.
+  // Only another solid of the tool cuts, or only another one of the body is cut.
   ExpectTheSame(4, cube, MakeCube(1).Append(MakeCube(1).Move(-15, 0, 0)));
   const Triangles two = MakeTiledCube(10, 10, 1).Append(MakeTiledCube(2, 5, 1).Move(10, 0, 0));
   ExpectTheSame(5, two, MakeTiledCube(4, 8, 1).Move(10, 0, 0).Append(MakeCube(1).Move(-5, 0, 0)));
@@ -238,14 +238,14 @@ TEST_F(PartsOfOperands, GiveTheSameInPatternsOfSolids) {
   ExpectTheSame(1, housed, MakeBox({-1, -1, 1.5}, {1, 1, 9}));
 }
 
-// Where a face is large, only its surroundings of the tool go through the run.
+// Of a large face, only the surroundings of the tool are processed.
 TEST_F(PartsOfOperands, GiveTheSameInLargeFaces) {
   for (int seed = 0; seed < NbTries; ++seed) {
     _random.seed(seed);
     const Triangles mesh = PickLargeFaces();
     ExpectTheSame(seed, mesh, seed % 3 ? PickTool(mesh) : PickBlade());
   }
-  // The outlines of its ends touch in a vertex.
+  // The outlines of the tool's ends touch at a vertex.
   ExpectTheSame(NbTries, MakeTiledCube(10, 30, 30),
                 MakeBox({0, 0, 4}, {1, 1, 6}).Append(MakeBox({-1, -1, 4}, {0, 0, 6})));
 }
@@ -283,7 +283,7 @@ TEST_F(PartsOfOperands, KeepVoidsInTheirVolumes) {
   Triangles cube = MakeTiledCube(10, 30, 30).Append(MakeSphere(1.5, 1000).Move(3, 0, 0));
   ExpectTheSame(1, cube, MakeCube(2).Move(5, -5, 0).Append(MakeCube(2).Move(5, 5, 0)));
 
-  // The sheet lies in the void but for one side, which cuts something out of the wall.
+  // The sheet lies in the void except for one side, which cuts something out of the wall.
   ExpectTheSameSplits(2, MakeTiledCube(10, 10, 1).Append(MakeTiledCube(8, 8, 1)), MakeCube(4).Move(2.3, 0, 0));
 }
 
@@ -302,7 +302,8 @@ TEST_F(PartsOfOperands, GiveTheSameWhereABodyTouchesItself) {
       factory, MakeCube(0.5).Move(1, 0, 0).Append(MakeCube(0.5).Move(5, 0, 0)).Append(MakeCube(0.5).Move(-5, 0, 0)));
   ExpectTheSame({block, cubes},
                 [&] { return ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, block, cubes); });
-  // One corner of the tool lies in another one. What hangs there has no thickness, and only that reaches into the body.
+  // One corner of the tool coincides with another one. The flap there has no thickness, and only this flap reaches into
+  // the body.
   Triangles flaps = MakeCube(2).Move(1, 1, 1);
   flaps.points[5] = flaps.points[2];
   for (const int seed : {28, 50, 56}) {
@@ -312,7 +313,7 @@ TEST_F(PartsOfOperands, GiveTheSameWhereABodyTouchesItself) {
   }
 }
 
-// They are open, and the journal names what lies on their borders.
+// Sheets are open, and the journal reports the cells on their borders.
 TEST_F(PartsOfOperands, GiveTheSameOfSheets) {
   for (int seed = 0; seed < NbTries; ++seed) {
     _random.seed(seed);
@@ -330,7 +331,7 @@ TEST_F(PartsOfOperands, GiveTheSameOfSheets) {
   }
 }
 
-// Faces of the tool lie in those of the body, its edges on their edges.
+// Faces of the tool lie in faces of the body, and its edges on their edges.
 TEST_F(PartsOfOperands, GiveTheSameOnALattice) {
   const Triangles mesh = MakeTiledCube(10, 10, 1).Append(MakeTiledCube(5, 5, 1));
   const auto pick = [&](int low, int high) { return low + 0.5 * static_cast<int>(_random() % (2 * (high - low) + 1)); };
@@ -341,7 +342,7 @@ TEST_F(PartsOfOperands, GiveTheSameOnALattice) {
     const double angle = seed % 2 ? Pick(0, 3) : 0;
     ExpectTheSame(seed, Triangles(mesh).Turn({1, 2, 3}, angle), tool.Turn({1, 2, 3}, angle));
   }
-  // The hole takes a third of the tiles around it: seen from a corner, these and its walls have no volume.
+  // The hole removes a third of the tiles around it. Measured from a corner, these tiles and its walls have no volume.
   const Triangles cube = MakeTiledCube(10, 10, 1);
   ExpectTheSame(NbTries, Triangles(cube).Append(Triangles(cube).Move(0, 0, 12)),
                 MakeBox({0.25, 0.75, -6}, {1.25, 2.75, 8}));

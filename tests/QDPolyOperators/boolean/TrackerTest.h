@@ -2,7 +2,7 @@
 
 #include "support/OperatorTest.h"
 
-// For tests that also ask the operator's cell tracker.
+// For tests that also use the operator's cell tracker.
 class TrackerTest : public support::OperatorTest {
  protected:
   ZEOBody* RunWithTracker(ZEOQDPolyTopOperator* oper, const std::function<void()>& read = nullptr) {
@@ -13,7 +13,7 @@ class TrackerTest : public support::OperatorTest {
     });
   }
 
-  // Whether it knows from which cells of the operand one of the last result comes.
+  // Returns whether the tracker finds an origin in `operand` for a cell of the last result.
   bool HasOrigin(ZEOCell* cell, ZEOBody* operand, ZEOBody* result) const {
     ZEOListPtrZEOCell origins;
     return _Tracker->GetOrigins(cell, operand, result, origins) == S_OK;

@@ -10,7 +10,7 @@
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "support/OperatorTest.h"
 
-// A split, as the smallest operator on this base.
+// A split, as the smallest operator with this base class.
 class SplitTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEO_POLY_EXTENSION(SplitTopExt, "TestSplit")
   SplitTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& cutter, short side)
@@ -70,7 +70,7 @@ namespace {
 
 class BasicBoolean : public support::OperatorTest {
  protected:
-  // The result of a split by the plane x = 2.5, which looks along x. Nothing for a failed run.
+  // Returns the area of the result of a split by the plane x = 2.5, which faces along x, or nothing if the run fails.
   std::optional<double> GetArea(short side, const ZEOListPtrZEOCell& removed = {}, const ZEOListPtrZEOCell& kept = {}) {
     const std::unique_ptr<ZEOQDPolyTopOperator> oper(
         ZEOQDPolyCreateTopOperator<SplitTopOper>(factory.Get(), NewTopData(), *sheets, *plane, side));
@@ -93,7 +93,7 @@ class BasicBoolean : public support::OperatorTest {
     kit.BuildPlanarBody(*factory->CreatePlane(ZEOMathPlane({2.5, 0, 0}, ZEOMathDirection(1, 0, 0))), plane);
   }
 
-  // From x = 0 to 5, which the plane cuts, and from 10 to 11.
+  // One sheet from x = 0 to 5, which the plane cuts, and one from 10 to 11.
   ZEOBody* sheets = support::MakeBody(
       factory, support::MakeSquare(5, 5, 1).Append(support::MakeSquare(1).Move(10, 0, 0)), support::Kind::Skin);
   ZEOBody* plane = nullptr;
@@ -125,7 +125,7 @@ TEST_F(BasicBoolean, SelectedCellsChooseParts) {
   }
 }
 
-// And it has no points without need.
+// The wires lie on both operands, and have no unnecessary points.
 TEST_F(BasicBoolean, WiresLieOnTheirOperands) {
   ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2).Move(2.5, 2.5, 0));
   const std::unique_ptr<ZEOQDPolyTopOperator> oper(

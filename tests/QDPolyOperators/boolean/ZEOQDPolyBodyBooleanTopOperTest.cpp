@@ -77,7 +77,7 @@ TEST_F(Boolean, OfTwoVolumes) {
   }
 }
 
-// Hosts go on so for days, and may hold a face of a body that was removed before.
+// Hosts may repeat previews for days, while they hold a face of a body that was removed before.
 TEST_F(Boolean, PreviewsDoNotFillTheMemory) {
   ZEOBody *cube = support::MakeBody(factory, support::MakeCube(2.0)),
           *former = support::MakeBody(factory, support::MakeCube(1.0));
@@ -115,7 +115,7 @@ TEST_F(Boolean, Clipping) {
   ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4.0, 4).Move(-2, -2, 0), support::Kind::Skin);
   ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(4.0, 4, 2).Move(-2, -2, 0), support::Kind::Skin);
   ZEOBody* pair = support::MakeBody(factory, support::MakeCube(2.0).Append(support::MakeCube(2.0).Move(4, 0, 0)));
-  // Two walls stand in one place.
+  // Two of their walls coincide.
   const support::Triangles boxes =
       support::MakeBox({0, 0, 0}, {1, 2, 2}).Append(support::MakeBox({1, 0, 0}, {3, 2, 2}));
   ZEOBody *skins = support::MakeBody(factory, boxes, support::Kind::Skin),
@@ -163,7 +163,7 @@ TEST_F(Boolean, Clipping) {
   }
 }
 
-// Those that face the other way are shells of their own, whose cells others share.
+// Tiles that face the other way are separate shells, which share cells with the others.
 TEST_F(Boolean, TilesThatFaceDifferentWaysKeepCommonEdges) {
   const auto clip = [&](const std::set<int>& turnedTiles, const support::Triangles& box, short side) {
     support::Triangles tiles = support::MakeSquare(4.0, 4, 2);
@@ -193,7 +193,7 @@ TEST_F(Boolean, TilesThatFaceDifferentWaysKeepCommonEdges) {
   }
 }
 
-// Two parts of a face that touch in a vertex are one face only as long as they hang together elsewhere.
+// Two parts of a face that touch at a vertex are one face only as long as they are connected elsewhere, too.
 TEST_F(Boolean, PinchedFaceFallsApart) {
   support::Triangles mesh = support::MakeSquare(4.0, 4, 1);
   // One face goes around the tile in the second row and third column, from one of its corners to the opposite one.
@@ -229,7 +229,8 @@ TEST_F(Boolean, SeamsThatTouch) {
   EXPECT_NEAR(GetVolume(Combine(ZEOBoolUnion, slab, posts)), 102, 1e-9);
 }
 
-// A result without matter is no error. The journal tells that the faces are gone, of what only clips nothing.
+// A result without matter isn't an error. The journal reports that the faces were deleted, but nothing about a body
+// that only clips.
 TEST_F(Boolean, NothingLeft) {
   ZEOBody* cube = support::MakeBody(factory, support::MakeCube(2.0));
   ZEOBody* larger = support::MakeBody(factory, support::MakeCube(3.0));
@@ -246,7 +247,7 @@ TEST_F(Boolean, NothingLeft) {
   }
 }
 
-// Wherever the other operand is, and however they are turned.
+// This holds wherever the other operand is, and for any rotation.
 TEST_F(Boolean, SolidsOfOneBodyGrowTogetherWhereTheyTouch) {
   using support::MakeBox;
   const support::Triangles block = MakeBox({0, 0, 0}, {10, 10, 10}),
@@ -295,7 +296,7 @@ TEST_F(Boolean, OptionsKeepDivisionsAndReportVolumes) {
   }
 }
 
-// Faces between the volumes of an operand stay on demand, as far as they still divide the result.
+// Faces between the volumes of an operand are kept on request, as far as they still divide the result.
 TEST_F(Boolean, DividedOperand) {
   const support::Row row(factory);  // 0 to 3 along x, divided at 1 and 2
   // Reaches around a part of the first wall, so that this one no longer divides anything.
@@ -328,7 +329,8 @@ TEST_F(Boolean, DividedOperand) {
   }
 }
 
-// A wall that ends in the matter goes. Its foot stays in the face, as far as that does.
+// A wall that ends inside the matter is removed. The edge on which it stood stays in its face, as far as the face is
+// kept.
 TEST_F(Boolean, EdgeThatEndsInsideAFace) {
   const struct {
     const char* name;
@@ -384,7 +386,8 @@ TEST_F(Boolean, RefusedOperands) {
   for (const auto& row : cases) EXPECT_EQ(isAccepted(row.side, row.first, row.second), row.isAccepted) << &row - cases;
 }
 
-// The model is a million large: a result that leaves it is none. Far outside nobody can tell what lies where.
+// The model size is a million. There is no result if it would exceed the model, or if an operand is so far outside that
+// positions can't be compared.
 TEST_F(Boolean, TellsWhichInputExceedsTheModel) {
   ZEOBody* cube = support::MakeBody(factory, support::MakeBox({0, 0, 0}, {10, 10, 10}));
   const struct {

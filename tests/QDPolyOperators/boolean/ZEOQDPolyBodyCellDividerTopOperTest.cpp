@@ -18,7 +18,7 @@ class BodyCellDivider : public OperatorTest {
   static Triangles MakeSlab(double x, double y, double z) { return MakeBox({0, 0, 0}, {x, y, z}); }
 };
 
-// The planes of a grid, by their directions, as the places of its faces tell.
+// Returns the number of planes of a grid for each axis, from the positions of its faces.
 std::vector<int> CountPlanes(const ZEOBody& grid) {
   std::vector<double> places[3];
   for (const ZEOCell* face : grid.GetCells(2)) {
@@ -82,7 +82,7 @@ TEST_F(BodyCellDivider, MayLieAlongTheBody) {
   }
 }
 
-// The box that a run chose is no option of the next one. Previews lay the grid that divides.
+// The box that a run chose doesn't become an option of the next run. Previews show the same grid that divides the body.
 TEST_F(BodyCellDivider, LaysTheSameGridAgain) {
   const std::unique_ptr<ZEOQDPolyBodyCellDividerTopOper> oper(
       ZEOCreatePolyBodyCellDividerTopOper(factory.Get(), NewTopData(), *MakeBody(factory, MakeSlab(60, 60, 60))));

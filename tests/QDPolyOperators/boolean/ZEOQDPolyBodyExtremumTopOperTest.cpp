@@ -13,7 +13,7 @@ using namespace support;
 
 class BodyExtremum : public StripTest {};
 
-// Along z, from z = 1.
+// The extremum is searched along z, and distances are measured from z = 1.
 TEST_F(BodyExtremum, FindsTheHighestDimension) {
   const double quarter = std::numbers::pi / 4;
   const Triangles cube = MakeCube(2);

@@ -33,8 +33,9 @@ class Intersection : public TrackerTest {
 
 }  // namespace
 
-// By a plane, a sheet in it, or a solid with a side in it; as section or by the arrangement. The oriented normals of
-// the cube point inwards. Where a side of it lies in the cutter the wires run as beside that place.
+// The cutter is a plane, a sheet in it, or a solid with a side in it. The wires come from a section or from the
+// arrangement. The oriented normals of the cube point inwards. If a side of the cube lies in the cutter, the wires run
+// in the same direction as they would beside that side.
 TEST_F(Intersection, WiresRunByTheNormals) {
   ZEOBody *skin = MakeBody(factory, MakeCube(2), Kind::Skin), *solid = MakeBody(factory, MakeCube(2));
   ZEOBody* sheet = MakeBody(factory, MakeSquare(6).Move(-3, -3, 0.2), Kind::Skin);
@@ -42,7 +43,7 @@ TEST_F(Intersection, WiresRunByTheNormals) {
     const char* name;
     ZEOBody *cube, *cutter;
     short level;
-    int sense;  // of the cutter's normal against z
+    int sense;  // of the cutter's normal along z
   } cases[] = {
       {"section", skin, MakePlane(ZEOMathK), ZEOKVXDefaultLevel, 1},
       {"section by the other side", skin, MakePlane(-ZEOMathK), ZEOKVXDefaultLevel, -1},
@@ -67,7 +68,7 @@ TEST_F(Intersection, WiresRunByTheNormals) {
         EXPECT_EQ(result->GetNbDomains(), 1);
         EXPECT_EQ(result->GetCells(1).Size(), 4);
         EXPECT_NEAR(GetLength(*result), 8, 1e-9);
-        // Up times inwards runs clockwise.
+        // The cross product of up and inwards runs clockwise.
         const int sense = test.sense * (isDirect ? 1 : -1) * (isCutterFirst ? 1 : -1);
         EXPECT_NEAR(GetEnclosedArea(*result), -4 * sense, 1e-9);
         factory->Remove(result);

@@ -21,7 +21,7 @@ using namespace support;
 
 class Join : public OperatorTest {
  protected:
-  // The sides of a cube of 10, each moved outwards by that much.
+  // Makes the sides of a cube of size 10, each moved outwards by `gap`. The first `nbTurned` of them are reversed.
   ZEOListPtrZEOBody MakeSides(double gap, int divisions, int nbTurned) {
     const double quarter = std::acos(0.0);
     ZEOListPtrZEOBody sides;
@@ -82,7 +82,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     mesh.groups.resize(10);
     return MakeBody(factory, mesh, Kind::Skin);
   };
-  // Two cubes that touch, each in parts: the number of its part for each side.
+  // Makes two cubes that touch, each in parts. The arguments give the part of each side.
   const auto getParts = [&](const std::array<int, 6>& ofOne, const std::array<int, 6>& ofTwo) {
     ZEOListPtrZEOBody parts;
     for (const auto& [x, partOf] : {std::pair(0, ofOne), std::pair(10, ofTwo)}) {
@@ -126,7 +126,7 @@ TEST_F(Join, MakesWhatIsAskedFor) {
     const char* name;
     ZEOListPtrZEOBody bodies;
     bool createsVolumes, isMandatory;
-    int dimension;  // of the result; 0 without
+    int dimension;  // of the result; 0 if there is none
     double size;    // volume or area
     int error = 0;  // its number, where it matters
   } cases[] = {
@@ -196,13 +196,13 @@ TEST_F(Join, MakesWhatIsAskedFor) {
   }
 }
 
-// They hang together in a ring that has one side only.
+// The sheets are connected to a ring that has only one side.
 TEST_F(Join, SheetsShareAllEdgesAtWhichTheyMeet) {
   ZEOListPtrZEOBody sheets;
   for (const Triangles& sheet :
        {MakeBox({0, 2, 2}, {3, 3, 2}), MakeBox({1, 2, 2}, {1, 3, 3}), MakeBox({3, 1, 1}, {3, 3, 2}),
         MakeBox({1, 2, 2}, {2, 2, 3}), MakeBox({1, 3, 1}, {3, 3, 3})}) {
-    // Two sides of a box without thickness lie on each other, and the others have no area.
+    // Two sides of a box without thickness coincide, and the others have no area.
     for (int first = 0; first < 12; first += 2) {
       const Triangles side{sheet.points, {sheet.corners.begin() + first, sheet.corners.begin() + first + 2}, {0, 0}};
       if (side.GetArea() == 0) continue;
@@ -221,7 +221,7 @@ TEST_F(Join, SheetsShareAllEdgesAtWhichTheyMeet) {
   EXPECT_NEAR(length, 5, 1e-9);
 }
 
-// As one wall they would pass through it.
+// If the walls were joined to one, it would pass through the floor.
 TEST_F(Join, WallsOnBothSidesOfAFloorDivideIt) {
   const auto makeWall = [&](double x, double y, double height) {
     Triangles wall;
@@ -236,7 +236,7 @@ TEST_F(Join, WallsOnBothSidesOfAFloorDivideIt) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 170, 1e-6);
   EXPECT_EQ(result->GetCells(2).Size(), 4);
   EXPECT_EQ(journal->GetLasts(*floor->GetCells(2)[1]).Size(), 2);
-  EXPECT_FALSE(JoinBodies({up, floor, down, makeWall(2, 6, 4)}, 0.001, false));  // Two walls cross.
+  EXPECT_FALSE(JoinBodies({up, floor, down, makeWall(2, 6, 4)}, 0.001, false));  // two walls cross
 }
 
 // The boxes fill a corner of a room, and meet there with walls of many sizes.
@@ -284,7 +284,7 @@ TEST_F(Join, ClosesSolidsThatTouchInACorner) {
   EXPECT_NEAR(GetTriangles(*solids).GetVolume(), 2, 1e-9);
 }
 
-// Each of three cubes touches both others, and their sides are shared out between two bodies.
+// Each of three cubes touches both others, and their sides are distributed to two bodies.
 TEST_F(Join, ClosesSolidsThatTouchAlongEdges) {
   ZEOBody* cubes = MakeBody(factory, MakeBox({1, 0, 0}, {2, 1, 1}));
   for (const ZEOMathPoint& low : {ZEOMathPoint(0, 1, 0), ZEOMathPoint(0, 0, 1)}) {
@@ -309,7 +309,7 @@ TEST_F(Join, ClosesSolidsThatTouchAlongEdges) {
 }
 
 // Each of these sheets lies or stands on a square of 4, and has corners in common with it. The square stays one face
-// whatever its triangles are: by a quarter turn it gets the other diagonal.
+// whatever its triangles are. A quarter turn gives it the other diagonal.
 TEST_F(Join, JoinsNothingAlongDiagonals) {
   const Triangles square = MakeSquare(4).Move(-2, -2, 0);
   const double quarter = std::acos(0.0);
@@ -327,7 +327,7 @@ TEST_F(Join, JoinsNothingAlongDiagonals) {
   }
 }
 
-// A wall inside matter bounds nothing, also where it hangs over what is joined.
+// A wall inside matter bounds nothing, even where it projects over the part that is joined.
 TEST_F(Join, TakesWhatLiesUnderAWall) {
   ZEOBody *cube = MakeBody(factory, MakeCube(10)), *notch = MakeBody(factory, MakeBox({0, -1, -3}, {6, 1, -1}));
   ZEOBody* cut = Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, cube, notch));
@@ -336,8 +336,8 @@ TEST_F(Join, TakesWhatLiesUnderAWall) {
   EXPECT_TRUE(JoinBodies({walled, MakeBody(factory, MakeBox({0, -1, -3}, {3, 1, -1}))}, 0.01, false, false));
 }
 
-// A wall stands just over the edges between the two halves of a sheet, which it divides when it is joined there. Only
-// the run itself knows that it shall: records don't tell.
+// A wall stands just above the edges between the two halves of a sheet, and divides the sheet if it is joined there.
+// The option isn't recorded, so the run isn't replayed here.
 TEST_F(Join, JoinsEdgesInsideOnDemand) {
   Triangles wall;
   for (const ZEOMathPoint& point : {ZEOMathPoint(1, 0, 0.05), {1, 2, 0.05}, {1, 2, 1}, {1, 0, 1}}) wall.AddPoint(point);
@@ -359,7 +359,7 @@ TEST_F(Join, TellsWhatConnects) {
   const ZEOListPtrZEOBody sides = MakeSides(0, 1, 0);
   for (const bool isAsked : {false, true}) {
     auto* oper = ZEOCreatePolyBodyJoinTopOper(factory.Get(), NewTopData(), sides);
-    if (isAsked) oper->CheckConnectivityBetweenOpds({1, 2, 3, 0, 7, 8, 9});  // There are six bodies.
+    if (isAsked) oper->CheckConnectivityBetweenOpds({1, 2, 3, 0, 7, 8, 9});  // there are only six bodies
     Run(oper, [&] {
       ZEOListPtrZEOCell images, sources;
       EXPECT_EQ(oper->GetListOfConnexionCells(images, sources), isAsked ? S_OK : E_FAIL);
@@ -368,7 +368,7 @@ TEST_F(Join, TellsWhatConnects) {
   }
 }
 
-// It takes single bodies like several.
+// This builder treats single bodies like several.
 TEST_F(Join, TheNumberedBuilderDoesNotTellWhatConnects) {
   const Forced builder(ZEOQDPolyVariables::ZEOQDPoly_ForceJoinDecimateBuilder, 1);
   for (const int nbBodies : {1, 6}) {

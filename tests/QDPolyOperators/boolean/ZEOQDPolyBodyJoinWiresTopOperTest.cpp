@@ -72,7 +72,7 @@ TEST_F(JoinWires, EndsMeetAtTheirMean) {
   }
 }
 
-// However long: it closes.
+// An edge whose ends meet is closed, however long it is.
 TEST_F(JoinWires, AnEdgeWhoseEndsMeetCloses) {
   ZEOGeoPolyFactory& polyFactory = *ZEOGeoPolyFactory::GetPolyFactory(factory.Get());
   const ZEOQDPolyExpertToolKit kit(polyFactory, nullptr);

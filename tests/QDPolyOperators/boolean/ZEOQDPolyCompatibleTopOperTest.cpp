@@ -41,7 +41,7 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
     const char* name;
     ZEOListPtrZEOBody bodies;
     bool simplifies, fills;
-    int nbVolumes, nbOtherFaces;  // these bound no volume
+    int nbVolumes, nbOtherFaces;  // faces that bound no volume
     double size;                  // volume, or area without volumes
   } cases[] = {
       {"two cubes", {cube, other}, false, false, 3, 0, 15},
@@ -107,7 +107,7 @@ TEST_F(Compatible, BodiesShareCellsWhereTheyMeet) {
   }
 }
 
-// Where the volumes beside it vanish in the tolerance, a wall is no surface.
+// If the volumes beside a wall are thinner than the tolerance, the wall doesn't stay as a surface.
 TEST_F(Compatible, ThinVolumesLeaveNoWall) {
   const auto makePlate = [&](double low, double high) { return MakeBody(factory, MakeBox({0, 0, low}, {1, 1, high})); };
   const auto create = [&](const ZEOListPtrZEOBody& bodies) {

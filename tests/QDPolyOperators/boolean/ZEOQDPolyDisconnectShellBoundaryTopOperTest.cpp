@@ -78,7 +78,7 @@ TEST_F(DisconnectShellBoundary, VerticesCutTheBorder) {
   }
 }
 
-// Each edge of a wire has its run of border edges, however the border runs.
+// Each edge of the wire is mapped to a sequence of border edges, whichever way the border runs.
 TEST_F(DisconnectShellBoundary, EdgesFollowTheBorder) {
   const std::vector<ZEOMathPoint> places{{0.5, -1, 0}, {1, 0.3, 0}, {-1, 0.1, 0}, {0.5, -1, 0}};
   for (const bool isTurned : {false, true}) {
@@ -116,8 +116,8 @@ TEST_F(DisconnectShellBoundary, EdgesFollowTheBorder) {
   }
 }
 
-// A border has vertices at the upper left and the lower right of its panel. An edge goes on along the next panel where
-// both have a vertex, and no border is cut for that.
+// The border of a panel has vertices at its upper left and lower right corners. An edge continues along the next panel
+// where both have a vertex. No border is cut for that.
 TEST_F(DisconnectShellBoundary, EdgesGoOnAlongTheNextPanel) {
   const struct {
     const char* name;

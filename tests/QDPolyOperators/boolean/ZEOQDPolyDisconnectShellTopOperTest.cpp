@@ -46,7 +46,7 @@ class DisconnectShell : public OperatorTest {
 
   struct Pack {
     int side;
-    double from;  // Its lowest x.
+    double from;  // lowest x
   };
   std::vector<Pack> packs;
   ZEOMapOfPtrToPtr sources;  // of the edges
@@ -94,7 +94,7 @@ TEST_F(DisconnectShell, KeepsVolumesApart) {
     EXPECT_EQ(result->GetCells(2).Size(), row.body->GetCells(2).Size() + 4);
     EXPECT_EQ(sources.Size(), 4);
     const int lower = backwards ? -1 : 1;
-    EXPECT_EQ(GetSides(), (std::vector{2, 2, lower, -lower, 2, 2}));  // The common walls are packs, too.
+    EXPECT_EQ(GetSides(), (std::vector{2, 2, lower, -lower, 2, 2}));  // the common walls are packs, too
   }
 }
 
@@ -105,7 +105,7 @@ TEST_F(DisconnectShell, CutsABallThatHasNoEdges) {
   EXPECT_EQ(result->GetCells(2).Size(), 2);
 }
 
-// They have common ends, but rounding puts the others beside them.
+// The lines have some common ends, but rounding moves the other ends beside the lines.
 TEST_F(DisconnectShell, TakesLinesThatRunOverEachOtherAsOne) {
   const ZEOMathTransformation turn(ZEOMath3x3Matrix({1, 2, 3}, 0.7), {9, 3, 6});
   const auto makeLine = [&](Points points) {

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 
 class DisconnectWire : public OperatorTest {};
 
-// Unless one says else, the wire runs from 0 over 2 to 5 along x.
+// The open wire runs from 0 over 2 to 5 along x.
 TEST_F(DisconnectWire, NumbersThePieces) {
   const std::vector<ZEOMathPoint> open{{0, 0, 0}, {2, 0, 0}, {5, 0, 0}},
       closed{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 0}};

@@ -28,7 +28,7 @@ TEST_F(IntersectByMultiBodies, TellsWhatComesFromWhom) {
           *exactCube = MakeExactBody(factory, MakeBox({2, 1, -1}, {3, 3, 1})),
           *exactLump = MakeExactBody(factory, MakeBox({2.5, 2, -1}, {3.5, 3.5, 1}));
   ZEOBody* round = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {1, 2, 0}, {3, 2, 0}, {1, 3, 0}));
-  // Boxes in each other, and a board through all.
+  // Nested boxes, and a board through all of them.
   ZEOListPtrZEOBody nested{MakeBody(factory, MakeBox({0.5, 1.95, -1}, {3.5, 2.05, 1}))};
   constexpr int nbNested = 31;
   for (int k = 1; k <= nbNested; ++k) {

@@ -17,12 +17,12 @@ using namespace support;
 
 class RelimitBody : public TrackerTest {
  protected:
-  // Faces lower x.
+  // Makes a wall that faces lower x.
   static Triangles MakeWall(double x, double size, double y = 2) {
     Triangles wall = MakeSquare(size).Move(-size / 2, -size / 2, 0).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);
     return wall.Move(x, y, 2);
   }
-  // The same, and its mesh knows its plane. Turned, it faces higher x.
+  // Makes a wall whose mesh has its plane as support. With `isTurned`, it faces higher x.
   ZEOBody* MakeFace(double x, double size, bool isTurned = false, double y = 2) {
     ZEOBody* face = MakeExactBody(factory, MakeWall(x, size, y), Kind::Skin);
     face = Run(ZEOCreateConverterToPolyhedralBody(factory.Get(), NewTopData(), face));
@@ -32,7 +32,7 @@ class RelimitBody : public TrackerTest {
     return turned;
   }
   ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))); }
-  // Volume, area, length, or number of vertices.
+  // Returns the volume, the area, the length or the number of vertices.
   double Measure(ZEOBody* body) {
     if (!body) return 0;
     if (body->GetDimension() == 0) return body->GetCells(0).Size();
@@ -108,7 +108,7 @@ TEST_F(RelimitBody, KeepsASide) {
       oper->SetRelimitVolByShellMode(test.mode);
       ZEOBody* result = RunWithTracker(oper);
       EXPECT_FALSE(error);
-      // In the other modes the plane of a face cuts, which goes on beyond the face.
+      // In the other modes, the plane of a face may cut, which extends beyond the face.
       if (result && result->GetDimension() > 0 && test.mode == Keep) {
         ExpectOrigins(*journal, {test.body, test.relimiter}, *result);
       }

@@ -76,7 +76,7 @@ TEST_F(ShellFromClosedWire, FillsWhatTheWiresBound) {
   }
 }
 
-// Results lie on it. It goes with the last of them only when the caller has given it up.
+// Results lie on the plane. It is only removed with the last of them if the caller has given it up.
 TEST_F(ShellFromClosedWire, LeavesThePlaneToItsCaller) {
   ZEOBody* wire = MakeWires({Rectangle(0, 0, 4, 4)});
   using Create = std::function<ZEOQDPolyTopOperator*(ZEOPlane&)>;

@@ -41,7 +41,7 @@ class SplitShell : public OperatorTest {
     return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, normal));
   }
 
-  // The area of what lies between two places along x.
+  // Returns the area between two positions along x.
   static double GetArea(const ZEOBody* body, double from, double to) {
     if (!body) return 0;
     Triangles mesh = GetTriangles(*body), part;
@@ -63,7 +63,8 @@ void WithoutOthers(ZEOQDPolySplitShellTopOper& oper) { oper.SetUntouchedDomainsR
 
 void MakeLonger(ZEOQDPolySplitShellTopOper& oper) { oper.SetExtrapolationMode(1); }
 
-// The last walls are one, which cuts a ring twice, and goes on far outside it. It ends at the first ones, in the hole.
+// The last walls are connected. They cut a ring twice and continue far outside it. They end at the first walls, in the
+// hole.
 TEST_F(SplitShell, FollowsWallsBeyondTheBody) {
   Triangles ring;
   for (const double x : {5, 1}) {
@@ -84,7 +85,7 @@ TEST_F(SplitShell, FollowsWallsBeyondTheBody) {
   EXPECT_EQ(areas, (std::set<long>{24, 72}));
 }
 
-// At x = 1. The second sheet begins at 10.
+// The splitters are at x = 1. The second sheet starts at x = 10.
 TEST_F(SplitShell, KeepsTheSideOfEachSplitter) {
   ZEOBody* wall = MakeBody(factory, MakeWall(1), Kind::Skin);
   ZEOBody* line = Run(ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), sheets, wall));
@@ -220,7 +221,7 @@ TEST_F(SplitShell, AnswersWhenNothingIsCut) {
   }
 }
 
-// The splitter lies on a part of the front, and ends inside the back, from where no way leads to a border.
+// The splitter lies on a part of the front, and ends inside the back, from which it can't be extended to a border.
 TEST_F(SplitShell, LinesThatCantBeMadeLongerDivideNothing) {
   Triangles crate = MakeBox({0, 1, -5}, {3, 2, -2});
   crate.corners.resize(10);
@@ -245,7 +246,7 @@ TEST_F(SplitShell, RemovesTheWiresOfAnErrorThatNobodyTakes) {
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 }
 
-// They stand on x = 1 and end inside the first sheet, at one end or at both.
+// The splitters are at x = 1, and end inside the first sheet at one end or at both.
 TEST_F(SplitShell, MakesSplittersLongerThatEndInside) {
   ZEOBody* wall = MakeBody(factory, MakeWall(1), Kind::Skin);
   ZEOBody* line = Run(ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), sheet, wall));
@@ -281,7 +282,7 @@ TEST_F(SplitShell, MakesSplittersLongerThatEndInside) {
         ASSERT_EQ(sources.Size(), 1);
         EXPECT_TRUE(sheets->IsHolding(static_cast<ZEOCell&>(*sources[1])));
       }
-      for (const Item& item : GetItems()) {  // Nothing of the steps is left.
+      for (const Item& item : GetItems()) {  // no intermediate cells are left
         for (ZEOGeometry* first : item.firsts) {
           const auto& cell = static_cast<ZEOCell&>(*first);
           EXPECT_TRUE(sheets->IsHolding(cell) || test.splitter->IsHolding(cell)) << item.type;
@@ -294,7 +295,7 @@ TEST_F(SplitShell, MakesSplittersLongerThatEndInside) {
   }
 }
 
-// Walls between cubes. Those that stay together on one side of the plane make a surface with one side only.
+// Walls between cubes. On one side of the plane, the remaining walls would make a surface with only one side.
 TEST_F(SplitShell, LeavesNoOneSidedShells) {
   Triangles walls;
   for (const ZEOMathPoint& corner : {ZEOMathPoint(1, 1, 0),
@@ -324,7 +325,7 @@ TEST_F(SplitShell, LeavesNoOneSidedShells) {
   }
 }
 
-// It goes up and back within the resolution.
+// The wire runs up and back within the resolution.
 TEST_F(SplitShell, FollowsAWireThatTouchesItself) {
   Triangles line;
   line.points = {{0, 6.6, 0},           {7.99758, 6.84169, 0}, {7.99841, 6.84103, 0}, {7.99923, 6.84081, 0},
@@ -351,7 +352,7 @@ TEST_F(SplitShell, CutsEachOfPartsThatTouch) {
   }
 }
 
-// The second page reaches less far than the first one, or as far.
+// The second page is shorter than the first one, or as long.
 TEST_F(SplitShell, CutsBothPagesOfAFoldedSheet) {
   for (const double width : {3.0, 4.0}) {
     Triangles pages;
@@ -374,7 +375,7 @@ TEST_F(SplitShell, SolidsThatTouchHaveOneInside) {
   }
 }
 
-// Nine rooms, and a floor that ends at their outer walls, or goes on behind them.
+// Nine rooms, and a floor that ends at their outer walls or continues beyond them.
 TEST_F(SplitShell, SkinsThatTouchHaveOneInside) {
   Triangles rooms = MakeBox({0, 0, -1}, {1, 1, 1});
   for (int i = 1; i < 9; ++i) rooms.Append(MakeBox({0, 0, -1}, {1, 1, 1}).Move(i % 3, i / 3, 0));
@@ -408,7 +409,7 @@ TEST_F(SplitShell, PartsCommonAreasAlsoInTiles) {
   }
 }
 
-// Turning the cutter round exchanges the sides.
+// Reversing the cutter exchanges the sides.
 TEST_F(SplitShell, PartsWallsThatRunAlongTheCutter) {
   const struct {
     const char* name;
@@ -458,14 +459,14 @@ TEST_F(SplitShell, KeepsWhatHoldsSelectedCells) {
     EXPECT_NEAR(GetArea(Run(oper), 0, 4), isKept ? 12 : 4, 1e-9);
     EXPECT_FALSE(error);
   }
-  // They lie on the side that goes.
+  // The selected cells lie on the side that is removed.
   for (const bool isKept : {true, false}) {
     auto* oper = ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), tiles, wall, 1);
     oper->SetSelectedCells(isKept ? none : selected, isKept ? selected : none);
     EXPECT_NEAR(GetArea(Run(oper), 0, 4), isKept ? 0 : 4, 1e-9);
     EXPECT_FALSE(error);
   }
-  // Between the tiles, which all go.
+  // The wall stands between the tiles, which are all removed.
   auto* oper =
       ZEOCreatePolySplitShellTopOper(factory.Get(), NewTopData(), tiles, MakeBody(factory, MakeWall(2), Kind::Skin), 2);
   ZEOListPtrZEOCell all = tiles->GetCells(2);
@@ -475,7 +476,7 @@ TEST_F(SplitShell, KeepsWhatHoldsSelectedCells) {
   for (const ZEOCell* face : all) EXPECT_TRUE(journal->IsDeleted(face));
 }
 
-// The edge lies between two flat triangles, which are cut as one where nothing is there.
+// The edge lies between two coplanar triangles. Without an edge, they would be cut as one.
 TEST_F(SplitShell, CutsEdgesInsideFaces) {
   ZEOBody* body = MakeBody(factory, MakeSquare(9, 3), Kind::Skin);
   auto* face = static_cast<ZEOFace*>(body->GetDomain(1)->GetCell(1));

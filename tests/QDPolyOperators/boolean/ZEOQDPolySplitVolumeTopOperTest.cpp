@@ -49,7 +49,8 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
                   apart = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({5, 0, 0}, {6, 1, 1})),
                   touching = MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({1, 0, 0}, {2, 1, 1})),
                   slabs = MakeBox({0, 0, 0}, {4, 4, 5}).Append(MakeBox({0, 0, 1}, {4, 4, 4}));
-  // A void parts the slabs. In the cube a wall ends, in the plane x = 3. The box goes along it, and past its end.
+  // A void separates the slabs. A wall in the plane x = 3 ends inside the cube. The box follows the wall and continues
+  // beyond its end.
   Triangles wall = MakeSquare(6).Turn(ZEOMathVector(0, 1, 0), -std::numbers::pi / 2).Move(3, 2, -1);
   ZEOBody* walled = Run(ZEOCreatePolyPartitioningTopOper(factory.Get(), NewTopData(),
                                                          MakeBody(factory, MakeTiledCube(6, 6, 6).Move(3, 3, 3)),
@@ -62,7 +63,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
   ZEOBody *cube = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})), *sheets = MakeBody(factory, corner, Kind::Skin);
   // Two solids that touch, and make a step.
   ZEOBody* steps = MakeBody(factory, MakeBox({-1, -1, 2}, {2, 5, 5}).Append(MakeBox({2, -1, 1}, {5, 5, 5})));
-  // The middle one of three rooms in a row comes last: it has only walls that lie on those of the others.
+  // The middle one of three rooms in a row comes last. Its end walls coincide with walls of the others.
   Triangles rooms = MakeBox({1, -1, -1}, {2, 5, 5});
   rooms.Append(MakeBox({3, -1, -1}, {5, 5, 5})).Append(MakeBox({2, -1, -1}, {3, 5, 5}));
   const struct {
@@ -70,7 +71,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
     ZEOBody *volume, *splitter;
     ZEODynSelectionMode mode;
     double positive, negative, whole;
-    int nbVolumes[3];  // on these sides, and of both
+    int nbVolumes[3];  // on each side, and for both sides
   } cases[] = {
       {"flush with a void", MakeBody(factory, hollow), MakeWall(1), ZEODynKeepMode, 16, 40, 56, {1, 1, 2}},
       {"in a common wall", row.body, MakeWall(1), ZEODynKeepMode, 1, 2, 3, {1, 2, 3}},
@@ -131,7 +132,7 @@ TEST_F(SplitVolume, BothSidesMakeTheWhole) {
   }
 }
 
-// As -1, which is a side where shells are split.
+// Such as -1, which is a valid side for shells.
 TEST_F(SplitVolume, KeepsNothingOnAnUnknownSide) {
   EXPECT_FALSE(Split(MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})), MakeWall(1), -1));
   EXPECT_FALSE(error);
@@ -160,7 +161,7 @@ TEST_F(SplitVolume, CutsTheCellsThatAreGiven) {
   EXPECT_EQ(result->GetCells(3).Size(), 4);
 }
 
-// Its neighbour stays as it is, on whatever side it lies.
+// The neighbour of the cut volume stays whole, whichever side is kept.
 TEST_F(SplitVolume, CutsOneOfTwoThatTouch) {
   ZEOBody* boards = MakeBody(factory, MakeBox({0, 0, 0}, {4, 2, 2}).Append(MakeBox({0, 0, 2}, {4, 2, 3})));
   ZEOBody* wall = MakeWall(1);
@@ -171,8 +172,8 @@ TEST_F(SplitVolume, CutsOneOfTwoThatTouch) {
   }
 }
 
-// The wall lies in a joint narrower than the resolution, and begins at a corner of the upper box: only the lower one
-// has a side. The other one stays.
+// The wall lies in a joint that is narrower than the resolution, and begins at a corner of the upper box, so that only
+// the lower box has a side. The other one is kept.
 TEST_F(SplitVolume, LosesNoNeighbourBehindANarrowJoint) {
   ZEOBody* boxes = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2.0001, 0, 0.5}, {4.0001, 2, 2.5})));
   ZEOBody* wall = MakeBody(
@@ -213,7 +214,8 @@ TEST_F(SplitVolume, LeavesACubeWithThePieceUnderIt) {
   }
 }
 
-// A plane goes through one of two boxes, or between them. On request the journal tells that it leaves no trace.
+// A plane passes through one of two boxes, or between them. On request, the journal reports a plane that cut nothing as
+// deleted.
 TEST_F(SplitVolume, TellsWhatWasCut) {
   ZEOBody* boxes = MakeBody(factory, MakeBox({0, 0, 0}, {1, 1, 1}).Append(MakeBox({5, 0, 0}, {6, 1, 1})));
   for (const bool isThrough : {true, false}) {

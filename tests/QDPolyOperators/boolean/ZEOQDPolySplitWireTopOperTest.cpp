@@ -14,20 +14,20 @@ using namespace support;
 
 class SplitWire : public OperatorTest {
  protected:
-  // Two open wires side by side.
+  // Makes a body of two open wires.
   ZEOBody* MakeWires(const std::vector<ZEOMathPoint>& one, const std::vector<ZEOMathPoint>& two) {
     ZEOBody* wires = MakeWire(factory, one);
     wires->AddDomain(*MakeWire(factory, two)->GetDomain(1));
     return wires;
   }
-  // Faces lower x.
+  // Makes a wall that faces lower x.
   ZEOBody* MakeWall(double x, double size = 20) {
     Triangles wall = MakeSquare(size).Move(-size / 2, -size / 2, 0).Turn(ZEOMathVector(0, 1, 0), std::numbers::pi / 2);
     return MakeBody(factory, wall.Move(x, 0, 0), Kind::Skin);
   }
   ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(-1, 0, 0))); }
 
-  // What has become of the ends of the wires must be in the result.
+  // Checks that the journal leads from the ends of the wires only to vertices of the result.
   void ExpectEndsInJournal(const ZEOBody& wires, const ZEOBody* result) const {
     for (const ZEODomain* domain : wires.GetDomains(1)) {
       ZEOVertex* ends[2] = {};
@@ -152,8 +152,8 @@ TEST_F(SplitWire, KeepsPiecesOfSelectedCells) {
   }
 }
 
-// An odd number of cuts gives the pieces of a ring sides only when these change where it closes. On a sheet there is
-// one when the cutter ends inside the ring.
+// With an odd number of cuts, the pieces of a ring only have sides if the side also changes where the ring closes. On a
+// sheet, the number is odd if the cutter ends inside the ring.
 TEST_F(SplitWire, CutsRingsWhereTheyCloseOnDemand) {
   ZEOBody* ring = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 0}});
   ZEOBody* vertices = MakeLoneVertices(factory, {{1, 0, 0}, {4, 1, 0}, {4, 3, 0}});
@@ -200,7 +200,7 @@ TEST_F(SplitWire, WiresThatMeetCloseNoRing) {
   EXPECT_EQ(std::ranges::count(GetItems(), ZEOKVXJournal::Creation, &Item::type), 1);
 }
 
-// Its lines cross each other near the diagonals of the face.
+// The lines of the net cross each other near the diagonals of the face.
 TEST_F(SplitWire, KeepsANetOnAFace) {
   const struct {
     int nbAcross, nbAlong;

@@ -34,12 +34,12 @@ class TrimShells : public OperatorTest {
       area = mesh.GetArea();
       EXPECT_EQ(result->GetNbDomains(), 1);
       ExpectOrigins(*journal, {sheet, second}, *result);
-      for (const auto& [a, b, c] : mesh.corners) {  // It faces as the sheet does.
+      for (const auto& [a, b, c] : mesh.corners) {  // it faces the same way as the sheet
         EXPECT_GT(((mesh.points[b] - mesh.points[a]) ^ (mesh.points[c] - mesh.points[a])).GetZ(), -1e-9);
       }
       factory->Remove(result);
     }
-    if (!error) {  // Errors show wires.
+    if (!error) {  // errors keep wires to show
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
     return area;
@@ -106,7 +106,7 @@ TEST_F(TrimShells, ClosesSkinsThatTouchEachByItself) {
   for (const ZEODomain* shell : result->GetDomains()) EXPECT_TRUE(static_cast<const ZEOShell*>(shell)->IsClosed());
 }
 
-// Of tiles of size 1, one on the wanted side of each shell: x < 1.5 and z > 0.
+// Selects a tile of size 1 on the wanted side of each shell: x < 1.5 and z > 0.
 TEST_F(TrimShells, FollowsSelectedCells) {
   ZEOBody *tiles = MakeBody(factory, MakeSquare(4, 4, 1), Kind::Skin),
           *wall = MakeBody(factory,
@@ -143,7 +143,7 @@ TEST_F(TrimShells, MakesCutsLonger) {
   }
 }
 
-// Between two walls that face the same way lies a strip of 8 on both sides.
+// A strip with an area of 8 between two walls that face the same way lies on both sides.
 TEST_F(TrimShells, LeavesOutWhatLiesOnBothSides) {
   ZEOBody* walls = MakeBody(factory, MakeWall(1, 4).Append(MakeWall(3, 4)), Kind::Skin);
   for (const bool isPartial : {false, true}) {
@@ -161,7 +161,7 @@ TEST_F(TrimShells, LeavesOutWhatLiesOnBothSides) {
   }
 }
 
-// The wall hangs on the sheet and doesn't part it. Trimmed by that wall, both still share the edge.
+// The wall is connected to the sheet and doesn't divide it. After trimming by the same wall, both still share the edge.
 TEST_F(TrimShells, KeepsShellsThatHangTogether) {
   ZEOBody* inside = MakeBody(factory, MakeWall(1, 2), Kind::Skin);
   ZEOBody* both = Run(ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), {sheet, inside}, nullptr));
@@ -174,7 +174,7 @@ TEST_F(TrimShells, KeepsShellsThatHangTogether) {
   }
 }
 
-// Two plates lie on opposite sides of a box, each in part. Of one or both of them nothing may stay.
+// Two plates lie partly on opposite sides of a box. Nothing may be left of one or both of them.
 TEST_F(TrimShells, DropsWholePartsInTilesToo) {
   const struct {
     short side1, side2;
@@ -194,7 +194,7 @@ TEST_F(TrimShells, DropsWholePartsInTilesToo) {
   }
 }
 
-// Each ends in a corner of the other one, in line with one of its walls.
+// Each shell ends at a corner of the other one, in line with one of its walls.
 TEST_F(TrimShells, LeavesNoPieceOnBothSides) {
   ZEOBody *first = MakeBody(factory, MakeWalls({{2, 4}, {3, 4}, {3, 1}}, 0, 1), Kind::Skin),
           *second = MakeBody(factory, MakeWalls({{4, 3}, {2, 3}, {2, 4}, {1, 4}}, 0, 1), Kind::Skin);

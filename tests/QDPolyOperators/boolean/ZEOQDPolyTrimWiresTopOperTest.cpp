@@ -55,7 +55,7 @@ TEST_F(TrimWires, KeepsASideOfEach) {
   }
 }
 
-// Cells of the first wire leave all of the other one.
+// If only cells of the first wire are selected, all of the other wire is kept.
 TEST_F(TrimWires, FollowsSelectedCells) {
   const std::vector<ZEOMathPoint> alongY{{2, 0, 0}, {2, 8, 0}};
   ZEOBody* first = MakeWire(factory, {{0, 3, 0}, {1, 3, 0}, {6, 3, 0}});

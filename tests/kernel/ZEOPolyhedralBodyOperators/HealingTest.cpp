@@ -306,9 +306,8 @@ TEST(Repair, KeepsVolumesApart) {
       EXPECT_EQ(healed->GetNbVolumes(), nbVolumes);
       EXPECT_EQ(healed->GetNbFaces(), nbFaces);
       EXPECT_NEAR(GetVolume(healed), expected, 1e-6);
-      EXPECT_EQ(reports.unedited.size() == reports.sources.size() - nbVolumes,
-                // Volumes are never reported as unedited.
-                run == 2);
+      // Volumes are never reported as unedited.
+      EXPECT_EQ(reports.unedited.size() == reports.sources.size() - nbVolumes, run == 2);
       body = healed;
     }
   }
