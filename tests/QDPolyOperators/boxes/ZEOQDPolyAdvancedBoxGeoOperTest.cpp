@@ -11,7 +11,7 @@ using namespace support;
 
 namespace {
 
-constexpr double Margin = 0.01, Sag = 0.2;  // of meshes, and what tessellation adds
+constexpr double Margin = 0.01, Sag = 0.2;  // of all boxes, and what tessellation adds to it
 
 class AdvancedBox : public OperatorTest {
  protected:
@@ -61,7 +61,7 @@ TEST_F(AdvancedBox, IsTheTightestOne) {
        VolumeOf(4, 2, 2, Margin)},
       {"exact", MakeExactBody(factory, turned), ZEOMathOBBType, VolumeOf(10, 1, 1, Margin + Sag)},
       {"exact, far apart", exactBars, ZEOMathOBBCloudType, 2 * VolumeOf(10, 1, 1, Margin + Sag)},
-      // The oriented box would leave the model.
+      // An oriented box would exceed the model.
       {"at the limit", MakeWire(factory, {{limit, 0, 0}, {limit - 3, 4, 0}}), ZEOMathAABBType,
        (3 + Margin) * (4 + 2 * Margin) * 2 * Margin},
   };

@@ -45,7 +45,7 @@ class WireBox : public PlanarTest {
       EXPECT_TRUE(std::ranges::any_of(boxes, [&](const ZEOMathOBB& box) { return box.IsContaining(point, 1e-9); }));
     }
   }
-  // From where to where the boxes reach along z.
+  // Returns the lowest and the highest z of the boxes.
   static std::pair<double, double> GetHeights(const std::vector<ZEOMathOBB>& boxes) {
     ZEOMathBox all;
     for (const ZEOMathOBB& box : boxes) {
@@ -89,7 +89,7 @@ TEST_F(WireBox, StandsBetweenLimits) {
     std::pair<double, double> heights;
   } cases[] = {
       {&low, &high, {-5, 3}},      {&high, &low, {-5, 3}},
-      {nullptr, nullptr, {-9, 2}}, {&low, nullptr, {-9, 2}},  // Beyond the end of the first leg.
+      {nullptr, nullptr, {-9, 2}}, {&low, nullptr, {-9, 2}},  // the limit is above the first leg
       {nullptr, &high, {-9, 3}},
   };
   for (const auto& [bottom, top, heights] : cases) {
@@ -110,7 +110,7 @@ TEST_F(WireBox, StandsBetweenLimits) {
   const double resolution = factory->GetTolerance().ResolutionForLengthTest();
   EXPECT_NEAR(found.second, limit - resolution, 1e-6);
 
-  // "Infinite" is counted from the middle of the wire, at -3.5.
+  // "Infinite" limits are measured from the middle of the wire, at -3.5.
   for (const int level : {0, 1, 2, 3}) {
     const auto far = Create(wire);
     EXPECT_EQ(far->SetCanonicalDirection(ZEOMathK, 1, 1), S_OK);
@@ -126,7 +126,8 @@ TEST_F(WireBox, StandsBetweenLimits) {
   }
 }
 
-// What reaches to the end of the model is cut on demand. Heights count with the margin.
+// Boxes with an "infinite" limit are cut if the depth is positive, and all boxes if it is negative. Measured heights
+// include the margin.
 TEST_F(WireBox, CutsLongBoxes) {
   const Points line = {{0, 0, -9}, {100, 0, -9}, {100, 0, 2}, {100, 300, 2}};
   ZEOBody* wire = MakeWire(factory, line);
@@ -164,15 +165,15 @@ TEST_F(WireBox, HeedsItsTuning) {
   const auto cut = [](Oper& oper) { oper.Set_ForceOBBdepth(-1); };
   const auto leaveWhole = [](Oper& oper) { oper.Set_ForceOBBdepth(-1), oper.Set_ComputeRecursive(0); };
   const auto widen = [](Oper& oper) {
-    double nothing = 0;  // Asks for no other width.
+    double nothing = 0;  // 0: the same width at the ends
     EXPECT_EQ(oper.SetInflateValues(0.5, &nothing, &nothing), S_OK);
   };
   const struct {
     const char* name;
     const Points& points;
     std::function<void(Oper&)> set;
-    int nbBoxes;    // 0 for a run that fails.
-    double height;  // Of the first box.
+    int nbBoxes;    // 0 if the run fails
+    double height;  // of the first box
   } cases[] = {
       {"cut", line, cut, 6, 2 * Margin},
       {"whole", line, leaveWhole, 3, 2 * Margin},
@@ -206,7 +207,7 @@ TEST_F(WireBox, TellsWhatItDid) {
   double least = 0, current = 0;
   oper->Get_Min_Cur_Deviation(least, current);
   EXPECT_EQ(std::pair(least, current), std::pair(10.0, 10.0));
-  EXPECT_EQ(oper->SetFixedMaxDeviation(3), S_OK);  // At least that.
+  EXPECT_EQ(oper->SetFixedMaxDeviation(3), S_OK);  // raised to 10
   EXPECT_EQ(oper->SetFixedMaxDeviation(50), S_OK);
   EXPECT_EQ(oper->SetInflateValues(1, nullptr, nullptr), S_OK);
   oper->Set_Check_OBB3D_Out_Points_KWE(1);
@@ -214,9 +215,9 @@ TEST_F(WireBox, TellsWhatItDid) {
   const int nbObjects = factory->GetNbObjects();
   const support::Traces traces;
   ASSERT_EQ(oper->Run(), 0);
-  EXPECT_GT(factory->GetNbObjects(), nbObjects);  // The boxes as bodies.
+  EXPECT_GT(factory->GetNbObjects(), nbObjects);  // the boxes as bodies
   EXPECT_THAT(traces.GetText(), testing::HasSubstr("n_ListOBB3D_Total : 2 : n_LP3D_KWE 4\n"));
-  oper->Get_Min_Cur_Deviation(least, current);  // Less what the tessellation has used.
+  oper->Get_Min_Cur_Deviation(least, current);  // less the sag of the tessellation
   EXPECT_DOUBLE_EQ(current, 50 - 0.2);
   EXPECT_EQ(oper->Get_ListTagWire().Size(), 2);
   ZEOUnicodeString dump;
@@ -250,7 +251,7 @@ TEST_F(WireBox, TellsFromWhatBoxesWereMade) {
   ASSERT_TRUE(projected && thinned);
   EXPECT_NEAR(GetLength(*projected), 400, 1e-3);
 
-  // The second of three edges is a point there.
+  // In the projection, the second of three edges is a point.
   const auto stair = Create(MakeWire(factory, {{0, 0, 0}, {100, 0, 0}, {100, 0, 50}, {100, 300, 50}}));
   EXPECT_EQ(stair->SetDirectionWithLimits(ZEOMathK, {}, nullptr, nullptr), S_OK);
   EXPECT_EQ(stair->Run(), 0);

@@ -14,7 +14,7 @@ namespace {
 
 using GeoPolyBodies = OperatorTest;
 
-// One triangle, still open for changes.
+// Makes a mesh of one triangle that can still be changed.
 ZEORef<ZEOPolyCompactMeshConst> MakeTriangle() {
   ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
   mesh->Initialize(1, 3, 1, 0, 0);
@@ -24,7 +24,7 @@ ZEORef<ZEOPolyCompactMeshConst> MakeTriangle() {
 
 }  // namespace
 
-// Exact bodies are tessellated. Each body is converted once, unless every call is to begin anew.
+// Exact bodies are tessellated. Each body is converted only once, unless a new conversion is forced.
 TEST_F(GeoPolyBodies, OfBodies) {
   const std::unique_ptr<ZEOConvertBodyToGeoPolyBody> converter(
       ZEOCreateConvertBodyToGeoPolyBody(factory.Get(), nullptr));
@@ -43,7 +43,7 @@ TEST_F(GeoPolyBodies, OfBodies) {
   EXPECT_EQ(converter->ConvertBody(factory->CreateBody(), nullptr, 0), nullptr);
 }
 
-// What the factory cannot take as it is gets copied once.
+// Bodies and meshes that the factory can't use directly are copied, each only once.
 TEST_F(GeoPolyBodies, OfPolyhedralBodiesAndMeshes) {
   const std::unique_ptr<ZEOGeoPolyBodyBuilder> builder(ZEOCreateGeoPolyBodyBuilder(factory.Get(), nullptr));
   const ZEORef<ZEOPolyBody> native = MakePolyBody(MakeCube(2)), foreign(ZEOPolyBody::New(0));

@@ -1,4 +1,4 @@
-// Bodies of every kind become polyhedral bodies and come back.
+// Converts bodies of every kind to polyhedral bodies and back.
 
 #include <gmock/gmock.h>
 
@@ -30,14 +30,14 @@ using namespace support;
 
 namespace {
 
-// What a cell of the source became, with its orientation against the source.
+// The cell that a cell of the source became, and its orientation relative to it.
 struct Image {
   const ZEOCell* cell = nullptr;
   int turn = 1;
 };
 using Images = std::map<const ZEOCell*, Image>;
 
-// The result holds the same domains with the same cells and orientations, down to the vertices.
+// Checks that the result has the same domains with the same cells and orientations, down to the vertices.
 class Comparison {
  public:
   Comparison(const ZEOBody& source, const ZEOBody& result, const Images& images) : _images(images) {
@@ -53,7 +53,7 @@ class Comparison {
   using Uses = std::multiset<std::pair<const ZEOCell*, int>>;
   using Domain = std::tuple<ZEOKVXKind, int, Uses>;  // with its location
 
-  // Loops turn round with their face: that is the sense.
+  // If a face is reversed, its loops are, too: `sense` is -1.
   void CompareDomains(const ZEOTopObject& source, const ZEOTopObject& image, int sense) {
     std::multiset<Domain> expected, found;
     for (int i = 1; i <= source.GetNbDomains(); ++i) {
@@ -77,7 +77,7 @@ class Comparison {
       const Image image = follow(*domain.GetCell(i, &orientation));
       uses.emplace(image.cell, orientation == 2 ? 2 : orientation * image.turn);
     }
-    // Of border loops that are equally long, any may be called the outer one.
+    // Any of several border loops of equal length may be the outer one.
     return {domain.GetKind(), holder.GetDimension() == 2 && location == ZEOLocationVoid ? 1 : location, uses};
   }
 
@@ -107,7 +107,7 @@ class Comparison {
 
 ZEOGeoPolyFactory& GetFactory(const ZEOBody& body) { return *ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer()); }
 
-// For each cell that the adapter knows. New cells are oriented as the polyhedral ones.
+// Returns the image of each cell that the adapter knows. New cells have the orientation of the polyhedral ones.
 Images Follow(const ZEOQDPolyBodyAdapter& adapter, const std::function<ZEOCell*(ZEOCell&, ZEOPolyCell&)>& find) {
   Images images;
   for (ZEOQDPolyBodyPrivateAdapter::Iterator it(adapter, -1); !it.End(); ++it) {
@@ -143,8 +143,8 @@ void ExpectSameAfterImport(ZEOBody& source, bool isShared) {
   }
 }
 
-// An operator whose algorithm copies its operand, and says that it has edited all cells or none. With a tool it only
-// gets the faces near that.
+// An operator that copies its operand, and reports either all cells as edited or none. With a tool, it only gets the
+// faces near the tool.
 class Copying : public ZEOQDPolyWrappingTestExt {
  public:
   Copying(ZEOBody& source, bool hasEdited, ZEOBody* tool = nullptr) : ZEOQDPolyWrappingTestExt(GetFactory(source)) {
@@ -194,7 +194,7 @@ class Copying : public ZEOQDPolyWrappingTestExt {
   }
 };
 
-// A volume with wires or vertices in it, and a face with vertices in it, are always made anew.
+// Returns whether a volume contains wires or vertices, or a face contains vertices. Such cells are never kept.
 bool HoldsLooseCells(const ZEOCell& cell) {
   for (ZEODomain* domain : cell.GetDomains()) {
     if (domain->GetDimension() < cell.GetDimension() - 1) return true;
@@ -202,7 +202,7 @@ bool HoldsLooseCells(const ZEOCell& cell) {
   return false;
 }
 
-// One item for each cell: an untouched one is kept, an edited one modified.
+// The journal has one item for each cell. Unedited cells are kept, edited ones are modified.
 void ExpectSameByJournal(ZEOBody& source, bool hasEdited) {
   const Copying copying(source, hasEdited);
   ASSERT_TRUE(copying.result);
@@ -247,14 +247,14 @@ ZEOBody* Combine(ZEODynBooleanType type, ZEOBody* first, const Triangles& second
   return result;
 }
 
-// The cube from 0 to 4, less the tools.
+// Returns the cube from 0 to 4 without the tools.
 ZEOBody* Carve(ZEOGeoFactory& factory, const std::vector<Triangles>& tools) {
   ZEOBody* body = MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}));
   for (const Triangles& tool : tools) body = body ? Combine(ZEOBoolRemoval, body, tool) : nullptr;
   return body;
 }
 
-// The faces of the volume's void go into its outer shell.
+// Moves the faces of the volume's void to its outer shell.
 ZEOBody* JoinShells(ZEOBody* body) {
   ZEOCell& volume = *body->GetDomain(1)->GetCell(1);
   ZEODomain &skin = *volume.GetDomain(1), &ofVoid = *volume.GetDomain(2);
@@ -270,7 +270,7 @@ ZEOBody* Gather(ZEOBody* body, const std::vector<ZEOBody*>& others) {
   return body;
 }
 
-// One face that is rolled up: two closed edges, and a seam on which the face lies twice.
+// Makes a tube of one rolled face. It has two closed edges, and a seam with the face on both sides.
 ZEOBody* MakeTube(ZEOGeoFactory& factory) {
   const ZEORef mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   for (const double z : {0, 1}) {
@@ -298,7 +298,7 @@ ZEOBody* MakeTube(ZEOGeoFactory& factory) {
   return body;
 }
 
-// Three sheets on one edge.
+// Makes three sheets with a common edge.
 Triangles MakeFins() {
   Triangles fins;
   fins.points = {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {-1, -1, 0}};
@@ -360,7 +360,7 @@ TEST(RoundTrip, KeepsCellsAndOrientations) {
   }
 }
 
-// The face holds the edge once, though it lies on both sides of the walls.
+// The face contains the edges of the walls only once, though it continues on both sides of them.
 TEST(RoundTrip, FacesInWhichWallsEndStayUntouched) {
   Factory factory;
   const Triangles diamond = MakePrism({{2, 0, 0}, {3, 1, 0}, {2, 2, 0}, {1, 1, 0}}, 2).Move(0, 0, 2);
@@ -370,7 +370,7 @@ TEST(RoundTrip, FacesInWhichWallsEndStayUntouched) {
   EXPECT_EQ(std::count_if(faces.begin(), faces.end(), [&](ZEOCell* face) { return !result->IsHolding(*face); }), 1);
 }
 
-// Only those around one corner go into the run.
+// Only the faces around one corner are processed.
 TEST(RoundTrip, TakesOverFacesFarFromTheTool) {
   Factory factory;
   const Triangles tiles = MakeTiledCube(12, 6, 1);

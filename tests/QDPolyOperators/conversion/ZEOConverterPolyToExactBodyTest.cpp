@@ -17,7 +17,7 @@ namespace {
 
 class PolyToExact : public OperatorTest {
  protected:
-  // A wire with one edge through all points; it runs against its curve when that is wanted.
+  // Makes a wire of one edge through all points. With the orientation -1, it runs against its curve.
   ZEOBody* MakeLongEdge(ZEOListValZEOMathPoint points, short orientation = 1) {
     const ZEOQDPolyBasicToolKit kit(polyFactory, nullptr);
     ZEOVertex* ends[] = {kit.BuildPolyVertexInSpace(points[1]), kit.BuildPolyVertexInSpace(points[points.Size()])};
@@ -101,7 +101,7 @@ TEST_F(PolyToExact, TellsImages) {
   EXPECT_EQ(created, reported);  // in the same order
 }
 
-// Faces are not converted, nor wires beside lone vertices.
+// Bodies with faces aren't converted, and neither are bodies with both wires and lone vertices.
 TEST_F(PolyToExact, OtherBodiesGiveNoResult) {
   ZEOBody* mixed = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}});
   mixed->AddDomain(*MakeLoneVertices(factory, {{5, 5, 5}})->GetDomain(1));
@@ -117,7 +117,7 @@ TEST_F(PolyToExact, OtherBodiesGiveNoResult) {
             nullptr);
 }
 
-// Any operator gives an exact result when that is wanted. Its journal leads there.
+// Any operator returns an exact result on request. Its journal leads to that result.
 TEST_F(PolyToExact, OfResults) {
   ZEOBody* body = MakeLongEdge({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 3, 0}});
   for (const int maxDimension : {0, 1}) {
@@ -134,7 +134,7 @@ TEST_F(PolyToExact, OfResults) {
     EXPECT_EQ(images, ZEOListPtrZEOGeometry(result->GetCells(1)));
   }
 
-  // What cannot be converted stays polyhedral.
+  // Results that can't be converted stay polyhedral.
   const std::unique_ptr<ZEOQDPolyTopOperator> oper(
       ZEOCreatePoly3DPartitionTopOper(factory.Get(), NewTopData(), MakeBody(factory, MakeCube(1), Kind::Skin)));
   EXPECT_TRUE(oper->SetConversionToExactResult(3));

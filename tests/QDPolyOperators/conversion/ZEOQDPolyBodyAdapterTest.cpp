@@ -32,7 +32,7 @@ namespace {
 
 using Pairs = ZEOQDPolyBodyPrivateAdapter::Iterator;
 
-// An adapter with the image that its run gave.
+// An adapter, and the image that its run made.
 struct Adapted {
   template <class Source>
   explicit Adapted(Source* source, ZEOSoftwareConfiguration* configuration = nullptr)
@@ -91,7 +91,7 @@ TEST(ZEOQDPolyBodyAdapter, SolidsKeepVolumeAndCells) {
       EXPECT_EQ(sources.Get(it.GetImage()), it.GetSource());
     }
 
-    // Each image stands where its source does, and shows the source's triangles without a copy.
+    // The image of each face uses the triangles of its source without a copy.
     for (Pairs it(*adapted.adapter, 2); !it.End(); ++it) {
       EXPECT_EQ(it.GetFaceImage()->GetSurface()->GetMesh()->GetProxySource(),
                 it.GetFaceSource()->GetPolySurface()->GetMesh());
@@ -107,7 +107,7 @@ TEST(ZEOQDPolyBodyAdapter, SolidsKeepVolumeAndCells) {
 
 TEST(ZEOQDPolyBodyAdapter, ShellsAreWoundAsAsked) {
   Factory factory;
-  ZEOBody* square = MakeBody(factory, MakeSquare(2, 4, 2), Kind::Skin);  // Oriented normals point down.
+  ZEOBody* square = MakeBody(factory, MakeSquare(2, 4, 2), Kind::Skin);  // the oriented normals point down
   for (const short orientation : {-1, 1}) {
     Adapted adapted(square->GetDomain(1));
     adapted->SetMeshOrientationVsSurfacicShell(orientation);
@@ -183,7 +183,7 @@ TEST(ZEOQDPolyBodyAdapter, VolumesShareTheirWalls) {
     EXPECT_EQ(inShell == 2, isWall);
     EXPECT_EQ(it.GetFaceImage()->GetRelativeOrientation(), isWall ? 0 : 1);
   }
-  // The triangles of a wall leave one volume and enter the other.
+  // The triangles of a wall point out of one volume and into the other.
   std::map<const ZEOPolyFace*, int> sums;
   for (ZEOVolume* volume : row.volumes) {
     const ZEOPolyCellOrbit* orbit = adapted->GetImage(*volume)->GetFirstOrbit();
@@ -313,7 +313,7 @@ TEST(ZEOQDPolyBodyAdapter, TransfersCanonicity) {
   auto* face = static_cast<ZEOFace*>(square->GetCells(2)[1]);
   ZEOPlane* plane = factory->CreatePlane(ZEOMathPlane(ZEOMathPoint(), ZEOMathVector(0, 0, -1)));
   face->SetGeometry(polyFactory.CreateSurface(*face->GetPolySurface()->GetMesh(), plane, -1));
-  for (const short orientation : {-1, 1}) {  // -1 keeps the triangles as they are.
+  for (const short orientation : {-1, 1}) {  // -1 keeps the triangles as they are
     Adapted adapted(square);
     adapted->EnableCanonicityTransfer();
     adapted->SetMeshOrientationVsSurfacicShell(orientation);
@@ -349,7 +349,7 @@ TEST(ZEOQDPolyBodyAdapter, ImagesAreChecked) {
   Factory factory;
   ZEOBody* crossing = MakeBody(factory, MakeCube(2).Append(MakeCube(2).Move(1, 1, 1)));
   for (const bool isKnown : {false, true}) {
-    if (isKnown) crossing->SetLabel(ZEOTopology::GeometricLabel, 1);  // Who says so is believed.
+    if (isKnown) crossing->SetLabel(ZEOTopology::GeometricLabel, 1);  // what is labelled as valid isn't checked
     Adapted adapted(crossing);
     EXPECT_EQ(adapted.Run(1), isKnown ? S_OK : E_FAIL);
     EXPECT_EQ(adapted.image.Get() != nullptr, isKnown);
@@ -364,7 +364,7 @@ TEST(ZEOQDPolyBodyAdapter, NothingToAdapt) {
   EXPECT_FALSE(ZEOCreateQDPolyBodyAdapter(static_cast<ZEOBody*>(nullptr), nullptr));
   EXPECT_EQ(Adapted(factory->CreateBody()).Run(), S_FALSE);
 
-  // Volumes without and with two outer shells, and a vertex without polyhedral point.
+  // Volumes without an outer shell and with two of them, and a vertex without a polyhedral point.
   ZEOBody* cube = MakeBody(factory, MakeCube(4).Append(MakeCube(2)));
   ZEOVolume* volume = static_cast<ZEOVolume*>(cube->GetCells(3)[1]);
   ZEODomain* outer = volume->GetDomain(1);
@@ -401,8 +401,8 @@ TEST(ZEOQDPolyBodyAdapter, SecondRunStartsAnew) {
   EXPECT_TRUE(Pairs(*adapted.adapter, 4).End());
 }
 
-// Where a wall meets the sides of two volumes, the sides go on into each other. The adapter looks for that only when it
-// is told to, and makes no volumes.
+// Where a wall meets the sides of two volumes, these sides continue each other. The adapter only couples them on
+// request, and makes no volumes here.
 TEST(ZEOQDPolyBodyAdapter, CouplesFacesAtNonManifoldEdges) {
   Factory factory;
   const Row row(factory);

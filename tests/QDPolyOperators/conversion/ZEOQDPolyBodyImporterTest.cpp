@@ -31,7 +31,7 @@ using namespace support;
 
 namespace {
 
-// A polyhedral body of one face without edges.
+// Makes a polyhedral body of one face without edges.
 ZEORef<ZEOPolyBody> MakeBareFace(const Triangles& triangles) {
   const ZEORef mesh(ZEOPolyMeshImpl::New(1, 0, 0));
   for (const ZEOMathPoint& point : triangles.points) mesh->AddVertex(point);
@@ -64,7 +64,7 @@ struct Volumic : ZEOQDPolyImportCustomizer {
 
 }  // namespace
 
-// Whatever the body's attributes let expect.
+// This holds whatever the attributes of the body say.
 TEST(ZEOQDPolyBodyImporter, ClosedSkinsBecomeVolumesWhereTheseAreWanted) {
   Factory factory;
   Volumic customizer;
@@ -92,7 +92,7 @@ TEST(ZEOQDPolyBodyImporter, MovesNothingBeyondAllBounds) {
 }
 
 TEST(ZEOQDPolyBodyImporter, TellsWhatCouldNotBeImported) {
-  Triangles pierced;  // The hole 4, 6, 5 touches the border in 4.
+  Triangles pierced;  // the hole 4, 6, 5 touches the border in point 4
   pierced.points = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {2, 0, 0}, {3, 2, 0}, {1, 2, 0}};
   pierced.corners = {{0, 4, 6}, {4, 1, 5}, {1, 2, 5}, {5, 2, 6}, {2, 3, 6}, {3, 0, 6}};
   const struct {
@@ -125,7 +125,7 @@ TEST(ZEOQDPolyBodyImporter, TellsWhatCouldNotBeImported) {
     EXPECT_EQ(numbers.Size(), test.nbMissingVertices);
     EXPECT_FALSE(importer->GetPolyFacesWithNonManifoldMesh(faces));
 
-    // What can be imported may be kept.
+    // On request, the importer keeps what it could import.
     Patient patient;
     ZEOQDPolyBodyPrivateImporter keeping(*polyBody, *ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr,
                                          &patient, 0);
@@ -157,7 +157,7 @@ TEST(ZEOQDPolyBodyImporter, FailureLeavesNothingBehind) {
   EXPECT_THAT(traces.GetText(), HasSubstr("unexpected closed group of FULL faces for PolyVolume(Tag="));
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 
-  // A run that may not fail goes on with the shells, and finds two volumes between them.
+  // A run that must not fail continues with the shells, and finds two volumes between them.
   Patient patient;
   ZEOQDPolyBodyPrivateImporter keeping(*polyBody, *ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr, &patient,
                                        0);
@@ -165,7 +165,7 @@ TEST(ZEOQDPolyBodyImporter, FailureLeavesNothingBehind) {
   EXPECT_EQ(result->GetDomain(1)->GetNbCells(), 2);
 }
 
-// Legs that meet at the origin, all made towards it. A wire goes on only where there is no choice.
+// The legs meet at the origin, and all run towards it. A wire only continues there if it has no choice.
 TEST(ZEOQDPolyBodyImporter, WiresEndAtBranches) {
   for (const int nbLegs : {2, 3}) {
     const ZEORef polyBody(ZEOPolyBody::NewNative(0));
@@ -186,7 +186,7 @@ TEST(ZEOQDPolyBodyImporter, WiresEndAtBranches) {
   }
 }
 
-// At the newest levels, where it is longer than 10 m or than the variable says.
+// At the newest levels, faces are divided that are longer than 10 m, or than the variable says.
 TEST(ZEOQDPolyBodyImporter, DividesHeavyFaces) {
   const struct {
     double size;
@@ -220,7 +220,7 @@ TEST(ZEOQDPolyBodyImporter, DividesHeavyFaces) {
   }
 }
 
-// Of every kind, and what the polyhedral body says about itself can be wrong.
+// Polyhedral bodies of every kind. Their attributes may say that they are of another kind.
 TEST(ZEOQDPolyBodyImporter, CountsDomainsAgainstWhatIsExpected) {
   const ZEORef point(ZEOPolyBody::NewNative(0));
   Poly::MakeVertex(point.Get(), {1, 2, 3});
@@ -285,7 +285,7 @@ TEST(ZEOQDPolyBodyImporter, TellsEdgesThatFitNoBorder) {
   EXPECT_THAT(images, ElementsAre(nullptr));
 }
 
-// Two faces on parts of one mesh get meshes of their own, in another place.
+// Two faces on parts of one mesh get a mesh each, at another position.
 TEST(ZEOQDPolyBodyImporter, TellsNumbersInMovedMeshes) {
   const Triangles square = MakeSquare(2, 2);
   const ZEORef<ZEOPolyBody> whole = MakeBareFace(square);
@@ -321,7 +321,7 @@ TEST(ZEOQDPolyBodyImporter, TellsNumbersInMovedMeshes) {
   }
 }
 
-// Polyhedral bodies may say that they are solid and have no volumes.
+// Polyhedral bodies may be marked as solid without having volumes.
 TEST(ZEOQDPolyBodyImporter, FindsVolumesBetweenShells) {
   using Make = ZEOBody* (*)(ZEOGeoFactory&);
   const struct {

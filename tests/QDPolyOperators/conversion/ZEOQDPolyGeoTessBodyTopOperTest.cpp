@@ -28,7 +28,8 @@ class GeoTessellation : public OperatorTest {
     return GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, bottom}, {0, 0, top},
                                                     {0.8 * radius, 0.6 * radius, bottom}));
   }
-  // All cells of the body have images of their dimension, and all polyhedral cells have them as sources.
+  // Checks that all cells of the body have images of their dimension, and that all polyhedral cells have them as
+  // sources.
   static void ExpectCounterparts(ZEOQDPolyGeoTessBodyTopOper& oper, const ZEOBody& body, const ZEOPolyBody& polyBody) {
     int nbImages = 0;
     for (int dimension = 0; dimension <= 2; ++dimension) {
@@ -51,7 +52,7 @@ class GeoTessellation : public OperatorTest {
 }  // namespace
 
 TEST_F(GeoTessellation, MakesBothBodies) {
-  ZEOBody* apart = factory->CreateBody();  // Common faces belong into one lump.
+  ZEOBody* apart = factory->CreateBody();  // volumes with common faces; the result has one lump
   for (ZEOVolume* volume : Row(factory, MakeExactBody).volumes) {
     ZEOLump* lump = factory->CreateLump();
     lump->AddCell(*volume, 1);
@@ -83,9 +84,9 @@ TEST_F(GeoTessellation, MakesBothBodies) {
   EXPECT_EQ(Create(nullptr), nullptr);
 }
 
-// The faces of a hole that leaves the solid are cut up and partly go.
+// The hole leaves the solid. Its faces are cut, and parts of them are removed.
 TEST_F(GeoTessellation, HealsCrossingFaces) {
-  checksJournal = false;  // It ends before the healing.
+  checksJournal = false;  // the journal doesn't contain the healing
   ZEOBody* body = MakeCylinder(1, 0, 4);
   ZEOShell* hole = factory->CreateShell();
   for (ZEOCell* face : MakeCylinder(1.1, 1, 3)->GetCells(2)) hole->AddCell(*face, 1);
@@ -108,7 +109,7 @@ TEST_F(GeoTessellation, HealsCrossingFaces) {
 }
 
 TEST_F(GeoTessellation, FacesWithValuesOfTheirOwn) {
-  const Forced crossFactory(ZEOQDPolyVars::qdpolytessxfactory, 1);  // of the replay
+  const Forced crossFactory(ZEOQDPolyVars::qdpolytessxfactory, 1);  // for the replay
   comparesRecords = false;
   ZEOBody* body = MakeCylinder(1, 0, 1);
   ZEOListPtrZEOFace coarse, fine;

@@ -20,7 +20,7 @@ using namespace support;
 
 namespace {
 
-// All cells of a body below its volume, as journals list them.
+// All cells of a body except its volumes, as journals list them.
 struct Cells {
   explicit Cells(ZEOBody* body) {
     const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, nullptr));
@@ -100,7 +100,7 @@ TEST(ZEOQDPolyImportSmartBehavior, OffersNoFaceThatGainedACell) {
 
 namespace {
 
-// Knows from the test, not from journals.
+// Gets its knowledge from the test instead of journals.
 struct Informed : ZEOQDPolyImportSmartBehavior {
   Informed() : ZEOQDPolyImportSmartBehavior({}) {}
   void Initialize() override {}

@@ -43,8 +43,8 @@ class MeshFromBody : public OperatorTest {
 
 }  // namespace
 
-// Solids come out closed and facing out, shells facing as their oriented normals; both can be turned round. The normals
-// go with the triangles.
+// The meshes of solids are closed and face outwards, those of shells face like the oriented normals. Both can be
+// reversed. The vertex normals always agree with the triangles.
 TEST_F(MeshFromBody, IsConnectedOverEdges) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   ZEOBody* skin = MakeBody(factory, MakeCube(2), Kind::Skin);
@@ -109,9 +109,10 @@ TEST_F(MeshFromBody, LeadsBackToCells) {
   }
 }
 
-// Two faces share a bent edge, on which a triangle of each lies on one of the other. The fold goes with its point.
+// Two faces share a bent edge. Beside it, a triangle of each face coincides with one of the other. This fold is
+// deleted, with its point.
 TEST_F(MeshFromBody, DeletesBlades) {
-  // The edge runs from 0 over 1 to 2; 1 stands out of the plane of the rest.
+  // The edge runs through the points 0, 1 and 2. Point 1 isn't in the plane of the others.
   Triangles folded;
   for (const ZEOMathPoint& point : {ZEOMathPoint(0, 0, 0), ZEOMathPoint(1, 0, 1), ZEOMathPoint(2, 0, 0),
                                     ZEOMathPoint(1, 3, 0), ZEOMathPoint(1, -3, 0)}) {
@@ -133,7 +134,7 @@ TEST_F(MeshFromBody, DeletesBlades) {
   }
 }
 
-// Of single domains nobody knows.
+// A single domain always counts as non-manifold, because this isn't known.
 TEST_F(MeshFromBody, TellsOfEdgesWithMoreThanTwoFaces) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   const std::pair<Converter, bool> cases[] = {{Create(*cube), false},

@@ -31,7 +31,7 @@ class MultiBodyTessellation : public OperatorTest {
     oper->AddTopologyList(added);
     return oper;
   }
-  // A skin of these faces.
+  // Makes a skin of the faces.
   ZEOBody* MakeSkin(const ZEOListPtrZEOCell& faces) {
     ZEOShell* shell = factory->CreateShell();
     for (ZEOCell* face : faces) shell->AddCell(*face, -1);
@@ -55,7 +55,8 @@ class MultiBodyTessellation : public OperatorTest {
 
 }  // namespace
 
-// Whatever the order: a face that is also in two bodies has one image, which is in both of theirs.
+// A face is added alone and as a part of two bodies. It has one image, which belongs to the images of both bodies,
+// whatever the order.
 TEST_F(MultiBodyTessellation, SharedCellsHaveOneImage) {
   for (const bool isFaceFirst : {false, true}) {
     ZEOBody* solid = MakeCylinder();
@@ -77,13 +78,13 @@ TEST_F(MultiBodyTessellation, SharedCellsHaveOneImage) {
         EXPECT_TRUE(ofSolid->IsHolding(*image) && ofSkin->IsHolding(*image));
       }
     }
-    // What held the face for its own tessellation is gone.
+    // The temporary body of the single face was removed.
     EXPECT_EQ(GetBodies().Size(), bodies.Size() + 2);
   }
 }
 
-// A thin tube, whose sides cross until they are finer, and a cylinder with the same outer faces. Each is sound, in
-// either order.
+// The sides of a thin tube cross until they are meshed more finely. A cylinder has the same outer faces. Both images
+// are valid, in either order.
 TEST_F(MultiBodyTessellation, BodiesWithFinerFaces) {
   for (const bool isTubeFirst : {true, false}) {
     ZEOBody *tube = MakeCylinder(), *plug = factory->CreateBody();
@@ -135,7 +136,8 @@ TEST_F(MultiBodyTessellation, SingleCellsAndDomains) {
   }
 }
 
-// A body that is no good has no image; without the check it may have one. A second run starts anew.
+// An invalid body has no image, unless invalid results are allowed. The second run doesn't keep the image of the first
+// one.
 TEST_F(MultiBodyTessellation, InvalidBodies) {
   ZEOBody* good = MakeCylinder();
   const ZEOListPtrZEOCell faces = good->GetCells(2);
@@ -174,7 +176,7 @@ TEST_F(MultiBodyTessellation, TakesOtherTopologiesAndLayers) {
   }
 }
 
-// The image of a single face is in no body in the end. It stays when a body with that face fails.
+// The image of a single face isn't in a body afterwards. It stays if a body with that face fails.
 TEST_F(MultiBodyTessellation, ImagesOutliveLaterFailures) {
   const ZEOListPtrZEOCell faces = MakeCylinder()->GetCells(2);
   ZEOCell* unknown = MakeCylinder()->GetCells(2)[1];
@@ -187,7 +189,7 @@ TEST_F(MultiBodyTessellation, ImagesOutliveLaterFailures) {
   EXPECT_FALSE(oper->ReadImage(faces[1])->IsRemoved());
 }
 
-// The images, with the surfaces to which they refer, are made in the operator's factory. So they are in a replay.
+// The images, and the surfaces to which they refer, are created in the operator's factory. This also holds for replays.
 TEST_F(MultiBodyTessellation, AcrossFactories) {
   ZEOBody* solid = MakeCylinder();
   const Factory other;

@@ -42,7 +42,7 @@ TEST_F(OperUtil, ThereAndBack) {
   EXPECT_EQ(Util::ConvertPolyBodyToGeoPolyBody(asObject->GetPolyBody(), nullptr, nullptr), nullptr);
 }
 
-// Wherever its origin is, and whichever way it looks.
+// The plane may have any origin and normal.
 TEST_F(OperUtil, InfinitePlanesBecomeFacesThatCoverTheModel) {
   for (const ZEOMathDirection& normal : {ZEOMathK, -ZEOMathJ, ZEOMathDirection(1, 2, -2)}) {
     const ZEOMathPlane plane({3, 4, 5}, normal);

@@ -40,8 +40,8 @@ class Tessellation : public OperatorTest {
 
 }  // namespace
 
-// The same cells, joined in the same way, with meshes that fit together, also for cells that are polyhedral already.
-// The journal leads to the faces, and to edges and vertices where they are a border.
+// The result has the same cells with the same connections, and its meshes fit together, also if some cells are already
+// polyhedral. The journal contains the faces, and edges and vertices if they are on a border.
 TEST_F(Tessellation, MakesTheSameBody) {
   Triangles frame = MakeCube(4);
   frame.Append(MakeCube(2).Invert());
@@ -69,7 +69,7 @@ TEST_F(Tessellation, MakesTheSameBody) {
   };
   for (const bool isShared : {false, true}) {
     const Forced shared(ZEOQDPolyVariables::ZEOQDPoly_SharePolyObjectsWithTessellation, isShared);
-    const Forced crossFactory(ZEOQDPolyVars::qdpolytessxfactory, isShared);  // of the replay
+    const Forced crossFactory(ZEOQDPolyVars::qdpolytessxfactory, isShared);  // for the replay
     comparesRecords = !isShared;
     for (const auto& [name, body, measure, nbVertices, nbEdges] : cases) {
       SCOPED_TRACE(testing::Message() << name << ", shared " << isShared);
@@ -112,8 +112,8 @@ TEST_F(Tessellation, FormerJournalNamesNoEdgesInFaces) {
   }
 }
 
-// Where the sides of a thin tube cross, they are meshed again. When that doesn't help, the body is healed; when that
-// isn't allowed either, the run fails and leaves nothing.
+// If the sides of a thin tube cross, they are meshed again. If that doesn't help, the body is healed. If that isn't
+// allowed, the run fails and leaves no objects.
 TEST_F(Tessellation, RepairsCrossingFaces) {
   const struct {
     const char* name;
@@ -121,7 +121,7 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
     double volume;  // 0: none
     const char* trace;
     bool isHealing = true, isForced = false, isRemeshing = true;
-    int nbBubbles = 0;  // Small voids that only the finer mesh of the hole crosses.
+    int nbBubbles = 0;  // small voids that only the finer mesh of the hole crosses
   } cases[] = {
       {"meshed again", 0.99, Pi * (4 - 2 * 0.99 * 0.99), ": WorkingBody :"},
       {"healed afterwards", 1.1, 2 * Pi, ": Candidate for healing :"},
@@ -155,7 +155,7 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
     ZEORef<ZEOKVXJournalList> tracked;
     const auto readTracker = [&] { oper->DuplicateJournalForCellTracker(tracked.Out()); };
     ZEOBody* result = nullptr;
-    if (isForced) {  // Records don't tell of that: there is no replay.
+    if (isForced) {  // records don't contain this option: no replay
       oper->RunAndGetResult(result, error.Out());
       readTracker();
       delete oper;
@@ -170,7 +170,7 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
         ZEOListPtrZEOCell images;
         for (const ZEOCell* face : tube->GetCells(2)) {
           for (ZEOGeometry* image : list->GetLasts(*face)) {
-            if (auto* imageFace = ZEOKVXCast<ZEOFace>(image)) images.Append(imageFace);  // Else an edge where two meet.
+            if (auto* imageFace = ZEOKVXCast<ZEOFace>(image)) images.Append(imageFace);  // or an edge where two meet
           }
         }
         EXPECT_THAT(images, UnorderedElementsAreArray(result->GetCells(2)));
@@ -183,7 +183,8 @@ TEST_F(Tessellation, RepairsCrossingFaces) {
   }
 }
 
-// A sag below the range of the model is raised, and the dump tells both. The check of the output follows the volumes.
+// A sag below the minimum of the model is raised, and the dump contains both values. The check of the output also finds
+// the images of the volumes.
 TEST_F(Tessellation, DumpTellsAccuracyAndImages) {
   ZEOQDPolyTessBodyTopOper* oper = Create(MakeCylinder(1, 1));
   oper->SetSag(0.0002);
@@ -269,7 +270,7 @@ TEST_F(Tessellation, RefersToExactGeometry) {
   }
 }
 
-// Meshes that are no copies have normals only where these are asked for. Tangents follow the edge.
+// Shared meshes only have normals on request, copies always. Tangents have the direction of the edge.
 TEST_F(Tessellation, CarriesLayersAsAsked) {
   ZEOBody* cylinder = MakeCylinder(1, 3);
   for (const bool isShared : {false, true}) {
@@ -300,7 +301,7 @@ TEST_F(Tessellation, CarriesLayersAsAsked) {
   }
 }
 
-// What cannot be tessellated is refused. Who allows invalid results gets what there is.
+// Bodies that can't be tessellated give no result. If invalid results are allowed, the infinite wire gives one.
 TEST_F(Tessellation, ImpossibleBodies) {
   ZEOBody* skin = MakeExactBody(factory, MakeSquare(1), Kind::Skin);
   skin->GetCells(2)[1]->SetGeometry(factory->CreateTorus(ZEOMathOIJK, 3, 0, 2 * Pi, 1, 0, 2 * Pi));

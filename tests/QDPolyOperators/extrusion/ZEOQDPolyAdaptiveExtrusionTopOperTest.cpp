@@ -99,7 +99,7 @@ TEST_F(AdaptiveExtrusion, PassesGivenVerticesAtOnce) {
   }
 }
 
-// Two groups between the given vertices. The corners of the first one cut it into two strips.
+// The given vertices divide the faces into two groups. The corners of the first group divide it into two strips.
 TEST_F(AdaptiveExtrusion, NumbersStrips) {
   for (const auto& [mode, numbers] :
        {std::pair(0, std::vector<int>{}), {1, std::vector<int>{1, 2, 3}}, {2, std::vector<int>{1, 1, 2}}}) {
@@ -136,7 +136,7 @@ TEST_F(AdaptiveExtrusion, PassesDoublePoints) {
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 
-// No plane shows the border as a simple outline.
+// In every projection, the border crosses itself.
 TEST_F(AdaptiveExtrusion, BendsFacesBesideZigzags) {
   for (const Points& points : {Points{{0, 0, 0}, {20, 0, 0}}, Points{{0, 0, 0}, {7, -3, 0}, {13, -2, 0}, {20, 0, 0}}}) {
     ZEOBody* guide = MakeLegs(points);
@@ -153,7 +153,7 @@ TEST_F(AdaptiveExtrusion, BendsFacesBesideZigzags) {
   }
 }
 
-// However many edges the guide has.
+// This holds for any number of edges in the guide.
 TEST_F(AdaptiveExtrusion, FollowsCurvedProfiles) {
   Points arc, corner = {{0, 0, 0}, {0, 0, 5}, {0, 5, 5}};
   for (const ZEOMathPoint& point : Arc(10, std::numbers::pi, 0, 60))
@@ -176,7 +176,7 @@ TEST_F(AdaptiveExtrusion, FollowsCurvedProfiles) {
   }
 }
 
-// Both profiles lie in a plane with the legs beside them. The corners between follow them all the same.
+// Each profile lies in a plane with the leg beside it. The corners between still follow the profiles.
 TEST_F(AdaptiveExtrusion, FollowsCurvedProfilesAroundCorners) {
   const Points guide = {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {1, 3, 0}};
   Points profile, opposite;
@@ -193,7 +193,8 @@ TEST_F(AdaptiveExtrusion, FollowsCurvedProfilesAroundCorners) {
   EXPECT_NEAR(GetArea(Run(Create(MakeLegs(guide), MakeWire({profile}), MakeWire({opposite})))), area, 1e-3);
 }
 
-// They lie on no face of their own. Beside one that is as long as the profiles, or longer, the faces keep apart.
+// Such legs have no face of their own. If one is as long as the profiles, or longer, the faces on both sides of it have
+// no common edge.
 TEST_F(AdaptiveExtrusion, PassesLegsAlongTheProfiles) {
   for (const ZEOMathVector& last : {ZEOMathVector(2, 0, 0), {0, 2, 0}, {0, 0, 0}}) {
     for (const double leg : {-4, 3, 4, 5}) {
@@ -214,7 +215,7 @@ TEST_F(AdaptiveExtrusion, PassesLegsAlongTheProfiles) {
         EXPECT_TRUE(kit.IsZEOBodyReady(*result));
         EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 4 * width, 1e-6);
         EXPECT_FALSE(IsJournalWrong(*result));
-        // As far as the leg, or its copy, lies beside one of the other faces.
+        // The part of the leg, or of its copy, that lies beside one of the other faces.
         const double beside = std::min(std::abs(leg), 4.0);
         EXPECT_NEAR(GetLength(onGuide), width + (leg > 0 || last.Norm() > 0 ? beside : 0), 1e-6);
         EXPECT_NEAR(GetLength(opposite), width + (leg < 0 || last.Norm() > 0 ? beside : 0), 1e-6);
@@ -223,7 +224,7 @@ TEST_F(AdaptiveExtrusion, PassesLegsAlongTheProfiles) {
   }
 }
 
-// No tail without width is left of a leg that slides along itself, or along one of two different profiles.
+// A leg that slides along itself, or along one of two different profiles, leaves no part without width.
 TEST_F(AdaptiveExtrusion, EndsWhereTheLastLegBegins) {
   ZEOBody* square = Run(Create(MakeLegs({{0, 0, 0}, {0, 0, 3}, {4, 0, 3}}), MakeLegs({{0, 0, 0}, {2, 0, 0}}),
                                MakeLegs({{4, 0, 3}, {6, 0, 3}})));
@@ -249,7 +250,7 @@ TEST_F(AdaptiveExtrusion, PassesAStepBehindACornerInOneEdge) {
   EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 16, 1e-6);
 }
 
-// The legs run along one part of the profiles, and make faces beside the others.
+// The legs run along one part of the profiles, and have faces along the other parts.
 TEST_F(AdaptiveExtrusion, PassesLegsAlongBentProfiles) {
   const Points profile = {{0, 0, 0}, {0, 0, 2}, {0, -3, 2}, {-1, -3, 2}};
   for (const double leg : {-1, 1, 2, 3}) {
@@ -274,7 +275,7 @@ TEST_F(AdaptiveExtrusion, PassesLegsAlongBentProfiles) {
   }
 }
 
-// The leg lies on no face as far as the profiles are straight, however little the fillet turns at first.
+// Along the straight part of the profiles, the leg lies on no face, however little the fillet turns at its beginning.
 TEST_F(AdaptiveExtrusion, PassesLegsBesideFineFillets) {
   Points first = Arc(5, 0, std::numbers::pi / 2, 400), last;
   first.insert(first.begin(), {5, -2, 0});
@@ -286,7 +287,7 @@ TEST_F(AdaptiveExtrusion, PassesLegsBesideFineFillets) {
   EXPECT_EQ(result->GetCells(2).Size(), 5);
 }
 
-// A flange over a step rises all the way.
+// The flange over a step rises along all legs.
 TEST_F(AdaptiveExtrusion, PassesLegsBetweenBentProfilesOfTwoHeights) {
   ZEOBody* result =
       Run(Create(MakeLegs({{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {8, 0, 1}}), MakeLegs({{0, 0, 0}, {0, 0, 2}, {0, 1, 2}}),

@@ -12,7 +12,7 @@ extern "C" ZEOKVXOperator* ZEOLoadPolyFillSweepRibbon(ZEOKVXStream& stream, shor
 
 namespace {
 
-// Along the x axis, unless told otherwise.
+// The guide runs along the x axis, unless a test says otherwise.
 class FillSweepRibbon : public StripTest {
  protected:
   struct Sweep {
@@ -20,7 +20,7 @@ class FillSweepRibbon : public StripTest {
     ZEOListPtrZEOCell onGuide, opposite;
   };
 
-  // One planar face; the first of the corners and the second one lie on the guide, the others opposite.
+  // Makes one planar face. The first two corners lie on the guide, the others opposite.
   Sweep MakeSweep(const Points& corners) {
     ZEOBody* border = MakeLegs({corners[0], corners[1], corners[2], corners[3], corners[0]});
     const ZEOListPtrZEOCell edges = border->GetCells(1);
@@ -117,7 +117,7 @@ TEST_F(FillSweepRibbon, GoesWhereItIsTold) {
   std::vector<Sweep> sweeps;
   const auto toGivenVertices = [&](Oper& oper) {
     const auto getTop = [](const Sweep& sweep, bool isStart) {
-      const auto& edge = static_cast<const ZEOEdge&>(*sweep.opposite[1]);  // It runs back.
+      const auto& edge = static_cast<const ZEOEdge&>(*sweep.opposite[1]);  // it runs backwards
       return ZEOListPtrZEOVertex{isStart ? edge.GetStartVertex() : edge.GetEndVertex()};
     };
     const ZEOListPtrZEOVertex before = getTop(sweeps[0], true), behind = getTop(sweeps[1], false);
@@ -131,7 +131,7 @@ TEST_F(FillSweepRibbon, GoesWhereItIsTold) {
     const char* name;
     std::function<void(Oper&)> tell;
     Points next;
-    double area;  // Of the fill; 0 for one that no formula tells.
+    double area;  // of the fill; 0 if there is no formula for it
   } cases[] = {
       {"by itself", byItself, same, 4},
       {"by itself, higher", byItself, higher, 6},
@@ -168,7 +168,8 @@ TEST_F(FillSweepRibbon, GoesWhereItIsTold) {
   }
 }
 
-// Beside a shell that leans away, newer configurations put a planar face between it and the straight way.
+// Next to a shell that leans away, newer configurations add a planar face between the shell and the straight
+// continuation.
 TEST_F(FillSweepRibbon, KnowsFewerWaysInOldConfigurations) {
   for (const auto& [level, nbFaces] : {std::pair(ZEOKVXVersionLevel_PolyFillSweepRibbon_TransitionLevel2, 2),
                                        {ZEOKVXVersionLevel_PolyFillSweepRibbon_ApplyTransfoToGuide, 1}}) {
@@ -223,7 +224,7 @@ TEST_F(FillSweepRibbon, JoinsSweepsInContact) {
       auto* oper = Create(guide, {MakeUpright(0, 5), MakeSweep(tried.next)});
       if (hasDirection) oper->SetRefDraftDirection(ZEOMathDirection(ZEOMathK));
       ZEOBody* result = Run(oper, [&] {
-        EXPECT_EQ(oper->GetNbOutputPatches(), 3);  // Also with nothing to fill.
+        EXPECT_EQ(oper->GetNbOutputPatches(), 3);  // also if there is nothing to fill
         ZEORawCollint patches;
         EXPECT_EQ(oper->RetrievePatchesFromGuideCell(&GetVertex(*guide, 1), patches, 1), 1);
         ZEOListPtrZEOCell faces;
@@ -237,7 +238,7 @@ TEST_F(FillSweepRibbon, JoinsSweepsInContact) {
     }
   }
 
-  // What fills the gap lies between them also where they overlap a little.
+  // The fill lies between them even if they overlap slightly.
   auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}),
                       {MakeUpright(0, 5.0002), MakeSweep({{4.9998, 0, 0}, {10, 0, 0}, {10, 1, 2}, {4.9998, 1, 2}})});
   EXPECT_TRUE(Run(oper, [&] {
@@ -269,7 +270,7 @@ TEST_F(FillSweepRibbon, ReachesToProfiles) {
   }
 }
 
-// The faces on both sides of it meet in a point.
+// The faces on both sides of the step meet in a point.
 TEST_F(FillSweepRibbon, PassesAStepAsHighAsItsProfiles) {
   const Points steps = {{0, 0, 0}, {3, 0, 0}, {3, 0, 4}, {5, 0, 4}};
   for (ZEOBody* guide : {MakeLegs(steps), MakeWire({steps})}) {
@@ -330,7 +331,7 @@ TEST_F(FillSweepRibbon, RefusesWhatItCannotUse) {
     EXPECT_EQ(oper->AddSweepTransition(1, 2, ZEOMathDirection(ZEOMathK)), 0);
     EXPECT_EQ(oper->GetNbInputSweepBodies(), 2);
   }));
-  // One without opposite cells, and a wire of the guide along which there is nothing.
+  // A body without opposite cells, and a guide with a wire that has no body along it.
   oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}), {MakeUpright(0, 10)});
   EXPECT_EQ(oper->AddSweepBody(late.body, late.onGuide, {}, nullptr), 0);
   EXPECT_FALSE(Run(oper));
@@ -363,8 +364,8 @@ TEST_F(FillSweepRibbon, LeavesFacesOut) {
   }
 }
 
-// The second shell is twice as high. Transitions came with version 4, and their directions with version 5. A record
-// that tells of one shell, but holds both, is damaged.
+// The second shell is twice as high. Records contain transitions since version 4, and their directions since version 5.
+// A record that announces one shell, but contains both, is damaged.
 TEST_F(FillSweepRibbon, ReadsOldRecords) {
   for (const auto& [version, nbSweeps, area] :
        {std::tuple(1, 2, 30), {2, 2, 30}, {3, 2, 30}, {4, 2, 32}, {5, 2, 30}, {6, 2, 0}, {1, 1, 0}}) {
@@ -406,12 +407,12 @@ TEST_F(FillSweepRibbon, ReadsOldRecords) {
   }
 }
 
-// The fill alone goes on, and a little farther than the target.
+// Only the fill is extended, to a little beyond the target.
 TEST_F(FillSweepRibbon, ReachesToATarget) {
   const struct {
     const char* name;
-    double inGap, height;  // Of the guide's corner in the gap, and of the target.
-    double width;          // Of the gap, along the guide.
+    double inGap, height;  // of the guide's corner in the gap, and of the target
+    double width;          // of the gap, along the guide
   } cases[] = {{"straight", 0, 5, 2},
                {"bent", 1, 5, 2 * std::sqrt(2)},
                {"downwards", 1, -5, 2 * std::sqrt(2)},
@@ -441,7 +442,7 @@ TEST_F(FillSweepRibbon, ReachesToATarget) {
   }
 }
 
-// Uprights on all sides of a square, before its corners or up to them.
+// Upright faces on all sides of a square, which end before its corners or at them.
 TEST_F(FillSweepRibbon, ClosesAroundAGuide) {
   const Points square = {{0, 0, 0}, {10.4, 0, 0}, {10.4, 10.4, 0}, {0, 10.4, 0}, {0, 0, 0}};
   for (const auto& [isTurned, end] : {std::pair(false, 0.8), {true, 0.8}, {false, 1.0}, {true, 1.0}}) {

@@ -18,7 +18,7 @@ class FillWire : public PlanarTest {
   }
   ZEOBody* Fill(const ZEOListPtrZEOBody& outer) { return Run(Create(outer)); }
 
-  // All vertices of the result are as far from the plane as this at most.
+  // Returns the largest distance of a vertex of the body from the plane.
   static double GetDistance(const ZEOBody& body, const ZEOMathPlane& plane) {
     double distance = 0;
     for (const ZEOMathPoint& point : support::GetTriangles(body).points)
@@ -92,7 +92,7 @@ TEST_F(FillWire, HolesMayTouchWhatIsAroundThem) {
   }
 }
 
-// Without a common vertex there. One that crosses itself encloses nothing that could be told.
+// The wire has no vertex where it touches itself. If it crosses itself, it isn't clear what it encloses.
 TEST_F(FillWire, AWireMayTouchItself) {
   const struct {
     Points wire;
@@ -110,14 +110,14 @@ TEST_F(FillWire, AWireMayTouchItself) {
 }
 
 TEST_F(FillWire, ClosesOpenWires) {
-  // But for rounding it is closed.
+  // This wire is closed except for rounding.
   EXPECT_EQ(DescribeFaces(Fill({MakeWires({{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 1e-12, 0}}})})), "16");
 
   ZEOBody* open = MakeWires({{{0, 0, 1}, {3, 0, 1}, {3, 4, 1}}});
   ZEOBody* result = Fill({open});
   EXPECT_EQ(DescribeFaces(result), "6");
   EXPECT_EQ(GetSense(*result, Up), 1);
-  // Two of one body that close each other.
+  // Two wires of one body close each other.
   for (const Points& other : {Points{{3, 4, 0}, {0, 4, 0}, {0, 0, 0}}, {{0, 0, 0}, {0, 4, 0}, {3, 4, 0}}}) {
     for (const bool keepsEdges : {false, true}) {
       ZEOQDPolyFillWireTopOper* fill = Create({MakeWires({{{0, 0, 0}, {3, 0, 0}, {3, 4, 0}}, other})});
@@ -149,7 +149,7 @@ TEST_F(FillWire, TakesAnEdgeThatIsClosedInItself) {
   }
 }
 
-// Also with points in the middle of its sides.
+// This also holds with points in the middle of the sides.
 TEST_F(FillWire, BendsFacesAsLittleAsTheirCornersAllow) {
   for (Points points : {Points{{0, 0, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 2}, {0, 0, 0}},
                         {{0, 0, 0}, {0, 2, 0}, {0, 3, 0}, {4, 3, 0}, {4, 3, 1}, {4, 3, 2}, {2, 1.5, 1}, {0, 0, 0}}}) {
@@ -162,7 +162,7 @@ TEST_F(FillWire, BendsFacesAsLittleAsTheirCornersAllow) {
   }
 }
 
-// Also where a sheet hides parts of itself from all sides, or has points in the middle of its sides.
+// This also holds if a sheet hides parts of itself in every view, or has points in the middle of its sides.
 TEST_F(FillWire, UnrollsBentSheets) {
   constexpr int NbBars = 400;
   Points notch;
@@ -236,7 +236,7 @@ TEST_F(FillWire, JoinsBodies) {
 }
 
 TEST_F(FillWire, FindsTheNearestPlane) {
-  // A saddle over a circle, in any position.
+  // A saddle over a circle.
   Points saddle;
   for (int k = 0; k <= 24; ++k) {
     const double angle = k % 24 * std::numbers::pi / 12;
@@ -265,7 +265,7 @@ TEST_F(FillWire, LiesInTheGivenPlane) {
     EXPECT_EQ(static_cast<ZEOPlane*>(mesh->GetBaseGeometry())->GetPlane().GetOrigin().GetZ(), 0);
     EXPECT_EQ(DescribeFaces(result), "16");
   }
-  // Without such, in one that is as near to all points as the resolution.
+  // Without a given plane, the face lies in one from which no point is farther away than the resolution.
   ZEOBody* result =
       Fill({MakeWires({{{0, 0, 0}, {2, 0, 0.0015}, {4, 0, 0}, {4, 4, 0}, {2, 4, 0.0015}, {0, 4, 0}, {0, 0, 0}}})});
   ASSERT_TRUE(result);
@@ -282,7 +282,7 @@ TEST_F(FillWire, RefusesWhatItCannotFill) {
   EXPECT_TRUE(error);
   EXPECT_FALSE(Fill({knot}));
   ZEOQDPolyRemoveLocations(error.Get());
-  // Without its hole the square would be too large.
+  // If the hole is invalid, there is no result: the square without the hole would be too large.
   ZEOQDPolyFillWireTopOper* fill = Create({square});
   EXPECT_EQ(fill->AddInnerWireBodies({}), S_FALSE);
   EXPECT_EQ(fill->AddInnerWireBodies({line, nullptr}), E_FAIL);

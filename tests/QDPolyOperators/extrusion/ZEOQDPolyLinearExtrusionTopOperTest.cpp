@@ -28,11 +28,11 @@ class LinearExtrusion : public OperatorTest {
   bool IsReady(ZEOBody& body) {
     return ZEOQDPolyExpertToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr).IsZEOBodyReady(body);
   }
-  // What a failed run answers.
+  // Returns the error of a failed run, or an empty text.
   std::string GetErrorId() const { return error ? error->GetMsgId().CStr() : ""; }
 };
 
-// Eight tiles of 3 x 3 around a hole. At a corner the border goes on as one edge.
+// Makes eight tiles of 3 x 3 around a hole. At one corner, the border continues as one edge.
 Triangles MakeRing() {
   const Triangles square = MakeSquare(9, 3, 1);
   Triangles ring;
@@ -69,7 +69,7 @@ TEST_F(LinearExtrusion, ShellsBecomeVolumes) {
   }
 }
 
-// Their sides or ends lie on each other, so nothing crosses.
+// Where the extrusions overlap, their sides or ends coincide, so no faces cross. Still, there is no result.
 TEST_F(LinearExtrusion, ShellsBesideAndAboveEachOther) {
   const struct { double x, z, volume; } cases[] = {{0, 0, 0}, {1, 0, 0}, {3, 0, 8}, {0, 0.9, 0}, {0, 1, 8}, {1, 1, 8}};
   for (const auto& [x, z, volume] : cases) {
@@ -80,7 +80,7 @@ TEST_F(LinearExtrusion, ShellsBesideAndAboveEachOther) {
   }
 }
 
-// Both ends have the slit and the vertex.
+// Both ends contain the slit and the vertex.
 TEST_F(LinearExtrusion, WhatLiesInsideAFace) {
   const FilledFace filled(factory);
   const ZEOBody* result = Extrude(filled.body, ZEOMathK, {0, 3});
@@ -97,7 +97,7 @@ TEST_F(LinearExtrusion, WiresBecomeShells) {
     const char* name;
     Points points;
     double width;  // across z
-    int nbItems;   // three an edge, one a free end
+    int nbItems;   // three for each edge, one for each free end
   } cases[] = {{"straight", {{0, 0, 0}, {2, 0, 0}}, 2, 5},
                {"slanting", {{0, 0, 0}, {3, 4, 7}}, 5, 5},
                {"in a plane with the direction", {{0, 0, 0}, {1, 0, 2}, {3, 0, 0}}, 3, 8},
@@ -116,7 +116,7 @@ TEST_F(LinearExtrusion, WiresBecomeShells) {
         EXPECT_EQ(result->GetCells(2).Size(), static_cast<int>(test.points.size()) - 1);
         EXPECT_TRUE(IsReady(*result));
         EXPECT_EQ(GetItems().size(), test.nbItems);
-        for (const ZEOCell* face : result->GetCells(2)) {  // Each runs through the edge that it comes from.
+        for (const ZEOCell* face : result->GetCells(2)) {  // it runs through the edge from which it comes
           const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*face);
           ASSERT_EQ(sources.Size(), 1);
           ZEOMathBox ofFace, ofEdge;
@@ -129,7 +129,7 @@ TEST_F(LinearExtrusion, WiresBecomeShells) {
   }
 }
 
-// The border of a parallel may keep tangents that lead away from a short steep bar.
+// The border of an offset surface may still have tangents that lead away from a short steep bar.
 TEST_F(LinearExtrusion, TangentsThatLeaveTheirBarsDoNotTurnNormals) {
   ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {0.1, 0, 1}});
   auto* edge = ZEOKVXCast<ZEOEdge>(wire->GetCells(1)[1]);
@@ -149,7 +149,7 @@ TEST_F(LinearExtrusion, VerticesBecomeEdges) {
   EXPECT_EQ(GetItems().size(), 6);
 }
 
-// The border of a disc that stands for an exact one: its side is a cylinder.
+// The disc comes from an exact solid. Its border is an arc, so the side over it is a cylinder.
 TEST_F(LinearExtrusion, ArcsGiveCylinders) {
   ZEOBody* exact = GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {2, 0, 0}));
   ZEOBody* solid = Run(ZEOCreateConverterToPolyhedralBody(factory.Get(), NewTopData(), exact));

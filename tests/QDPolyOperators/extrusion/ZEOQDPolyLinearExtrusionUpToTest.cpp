@@ -18,7 +18,7 @@ class LinearExtrusionUpTo : public OperatorTest {
   ZEOBody* MakePlane(double z, const ZEOMathDirection& normal = {0, 0, 1}) {
     return MakeInfinitePlane(ZEOMathPlane({0, 0, z}, normal));
   }
-  // Over x = 2 at z = 5. It rises 2 on 3 to both sides.
+  // Makes a valley. It is lowest at x = 2, with z = 5, and rises by 2 on 3 to both sides.
   ZEOBody* MakeValley() {
     Triangles plate;
     for (const double x : {-1, 2, 5}) {
@@ -29,7 +29,7 @@ class LinearExtrusionUpTo : public OperatorTest {
     plate.AddQuad(2, 4, 5, 3, 0);
     return MakeBody(factory, plate, Kind::Skin);
   }
-  // Volume, area or length.
+  // Returns the volume, area or length.
   double GetSize(ZEOBody& body) {
     if (body.GetDimension() == 3) {
       return std::unique_ptr<ZEOQDPolyMassProperties3DGeoOper>(
@@ -43,14 +43,14 @@ class LinearExtrusionUpTo : public OperatorTest {
   }
 };
 
-// Upwards, from a square at z = 0, from 0 to 4.
+// Extrudes upwards from z = 0: a square from 0 to 4, or a wire or point in it.
 TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
   ZEOBody *square = MakeBody(factory, MakeSquare(4), Kind::Skin),
           *wire = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}}), *point = MakeLoneVertices(factory, {{2, 1, 0}});
   ZEOBody *valley = MakeValley(), *plane = MakePlane(3), *lower = MakePlane(-2);
   ZEOBody* slope = MakeBody(  // z = 3 + x, far down and up
       factory, MakeSquare(60).Move(-30, -30, 0).Turn({0, 1, 0}, -std::numbers::pi / 4).Move(0, 0, 3), Kind::Skin);
-  // On the way of a wire, up to z = 3.
+  // Makes a wall in the plane of the extruded wire, up to z = 3.
   const auto makeWall = [&](int tile) {
     const Triangles wall = MakeSquare(4, 4, tile).Turn({1, 0, 0}, std::numbers::pi / 2).Move(0, 0, -1);
     return MakeBody(factory, wall, Kind::Skin);
@@ -58,7 +58,7 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
   const Triangles below = MakeBox({-1, -1, -2}, {5, 5, 0}), above = MakeBox({-1, -1, 0}, {5, 5, 5});
   ZEOBody *on = MakeBody(factory, above),
           *between = MakeBody(factory, Triangles(below).Append(Triangles(above).Move(0, 0, 3)));
-  // Two faces with a common edge at x = 1.
+  // Makes two faces with a common edge at x = 1.
   const auto makePair = [&](const ZEOMathPoint& low, const ZEOMathPoint& high) {
     Triangles faces;
     for (const double x : {low.GetX(), 1.0, high.GetX()}) {
@@ -68,7 +68,7 @@ TEST_F(LinearExtrusionUpTo, EndsAtTargets) {
     faces.AddQuad(2, 4, 5, 3, 2);
     return MakeBody(factory, faces, Kind::Skin);
   };
-  // Walls that meet in a T.
+  // Two walls that meet in a T.
   ZEOBody* walls = MakeWire(factory, {{0, 0, 0}, {4, 0, 0}});
   walls->AddDomain(*MakeWire(factory, {{2, 0, 0}, {2, 3, 0}})->GetDomain(1));
   ZEOBody* touching = MakeBody(factory, MakeBox({0, 0, 3}, {2, 4, 5}).Append(MakeBox({2, 0, 3}, {4, 4, 5})));

@@ -15,7 +15,7 @@ class Ribbon : public StripTest {
     return ZEOCreatePolyRibbonWireWireTopOper(factory.Get(), NewTopData(), reference, target, relativeOrientation);
   }
   static ZEOCrvParam At(const ZEOEdge& edge, double length) { return edge.GetPolyCurve()->ParamAtLength(length); }
-  // Positive when the ribbon looks up everywhere, 0 when it looks up and down.
+  // Returns the area, negative if the ribbon faces down. Checks that it faces the same way everywhere.
   double GetAreaFromAbove(ZEOBody* result) {
     const double area = GetArea(result);
     double projected = 0;
@@ -51,7 +51,7 @@ TEST_F(Ribbon, LiesBetweenOpenWires) {
     ZEOBody *reference, *target;
     short orientation;
     int nbFaces;
-    double area;  // negative when it looks down
+    double area;  // negative if it faces down
   } cases[] = {
       {"3 and 5 edges", MakeLegs(near), MakeLegs(far), 1, 7, 10},
       {"against each other", MakeLegs(near), MakeLegs(back), -1, 7, 10},
@@ -75,7 +75,7 @@ TEST_F(Ribbon, LiesBetweenOpenWires) {
     EXPECT_NEAR(area, tried.area, 1e-6);
     EXPECT_NEAR(GetLength(edges[0]), GetLength(tried.reference->GetCells(1)), 1e-6);
     EXPECT_NEAR(GetLength(edges[1]), GetLength(tried.target->GetCells(1)), 1e-6);
-    for (const ZEOCell* face : result->GetCells(2)) {  // Each comes from two edges, between which it lies.
+    for (const ZEOCell* face : result->GetCells(2)) {  // it comes from two edges, and lies between them
       const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*face);
       ASSERT_EQ(sources.Size(), 2);
       ZEOMathPoint inside;
@@ -91,7 +91,8 @@ TEST_F(Ribbon, LiesBetweenOpenWires) {
   }
 }
 
-// One face around a corner. On its first wall the upper wire has a hook, which no place on the lower one sees whole.
+// One face runs around a corner. Over its first wall, the upper wire has a hook, which isn't completely visible from
+// any point of the lower wire.
 TEST_F(Ribbon, HooksDontFold) {
   ZEOBody* reference = MakeWire({{{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}});
   ZEOBody* target = MakeWire({{{0, 0, 5}, {6, 0, 4}, {7, 0, 6}, {5, 0, 5.5}, {7, 0, 8}, {10, 0, 7}, {10, 10, 7}}});
@@ -126,7 +127,8 @@ TEST_F(Ribbon, PassesDoublePoints) {
   EXPECT_NEAR(GetArea(result), 30, 1e-9);
 }
 
-// A surface that ends at the target may have a triangle between its points, and the ribbon would lie on that.
+// A surface that ends at the target may have a triangle between the target's points. If the ribbon had one there, too,
+// it would lie on that.
 TEST_F(Ribbon, HasNoTrianglesBesideAWire) {
   ZEOBody* reference = MakeWire({{{0, 0, 0}, {1, 0, 0}}});
   ZEOBody* target =
@@ -139,7 +141,7 @@ TEST_F(Ribbon, HasNoTrianglesBesideAWire) {
   }
 }
 
-// Vertices at 2 and 6 beside those at 4 and 9.
+// The vertices at x = 2 and 6 are opposite those at 4 and 9.
 TEST_F(Ribbon, JoinsWhatFacesEachOther) {
   using Oper = ZEOQDPolyRibbonWireWireTopOper;
   ZEOBody *reference = MakeLegs({{0, 0, 0}, {2, 0, 0}, {6, 0, 0}, {10, 0, 0}}),
@@ -200,7 +202,7 @@ TEST_F(Ribbon, JoinsWhatFacesEachOther) {
   }
 }
 
-// A place near a point of the polyline may go there.
+// A coupled position near a point of the polyline may be moved to that point.
 TEST_F(Ribbon, MovesCoupledPlaces) {
   for (const auto& [shift, place] : {std::pair(0.5, 5.0), {0.2, 4.7}}) {
     ZEOBody *reference = MakeWire({{{0, 0, 0}, {5, 0, 0}, {10, 0, 0}}}),
@@ -256,7 +258,7 @@ TEST_F(Ribbon, MayCrossItselfWhenNobodyLooks) {
   }
 }
 
-// Wherever each of them starts, and whichever way its edges run.
+// The wires may start at any corner, and run either way.
 TEST_F(Ribbon, LiesBetweenClosedWires) {
   for (int start = 0; start < 4; ++start) {
     for (const short sense : {1, -1}) {
@@ -295,7 +297,7 @@ TEST_F(Ribbon, ClosesWithOneEdge) {
   EXPECT_EQ(GetBorder(*result).Size(), 2);
 }
 
-// Where wires meet, the ribbon has no edge across.
+// Where the wires meet, the ribbon has no edge between them.
 TEST_F(Ribbon, BeginsWhereWiresMeet) {
   ZEOBody *reference = MakeLegs({{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}), *target = polyFactory.CreateBody();
   ZEOWire* wire = polyFactory.CreateWire();

@@ -13,7 +13,7 @@ enum class Outcome { NoOperator, Copy, Error };
 Outcome outcomeOfLayDown = Outcome::NoOperator;
 std::vector<ZEOBody*> laidBodies;
 
-// The kernel has no lay-down of exact bodies. This one answers a copy, as a host's would, or fails.
+// The kernel can't lay exact bodies on others. This class returns a copy, as a host's would, or fails.
 class CopyingLayDown : public ZEOIPQDTopLayDown {
  public:
   CopyingLayDown(const ZEOTopData& topData, ZEOBody& body) : _TopData(topData), _Body(body) {}

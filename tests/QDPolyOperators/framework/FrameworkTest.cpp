@@ -54,7 +54,7 @@ TEST(ZEOQDPolyVariablesDeathTest, OnlyRawTextsAreReadWithoutDebugFacility) {
   ::unsetenv("ZEOKVXDebugFacility");
 }
 
-// What an operator keeps for its caller is taken after the run.
+// Callers take objects from an operator after its run.
 TEST(ZEOQDPolyWorkingObjects, WhatIsReleasedStays) {
   support::Factory factory;
   for (const bool isAddedInRun : {false, true}) {
@@ -96,7 +96,7 @@ TEST(ZEOQDPolyBasicEngine, RefusedProgressInterrupts) {
   EXPECT_EQ(engine.SetProgressValue(10), S_FALSE);
   EXPECT_EQ(engine.CreateSubProgressBar(0, 80), nullptr);
 
-  // A step fails alone, but the engine ends with it when the user stops it.
+  // If a step fails, the engine may continue. If the user interrupts the step, the engine is interrupted, too.
   Engine stopped(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()));
   stopped.RecordKVXProgressBar(&bar);
   for (const double lowest : {5, -5}) {

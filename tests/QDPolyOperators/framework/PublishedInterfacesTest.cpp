@@ -24,8 +24,8 @@ class PublishedInterfaces : public OperatorTest {
 
 }  // namespace
 
-// Options, result and errors pass through; one operator has one adapter for each of its interfaces and goes with the
-// last.
+// Adapters pass on options, results and errors. An operator has one adapter for each of its interfaces, and is deleted
+// with the last one.
 TEST_F(PublishedInterfaces, WorkAsTheirOperatorDoes) {
   ZEORef<ZEOIPQDPolyhedralBodyDecimator> decimator(
       _Builder.CreatePolyhedralBodyDecimator(factory.Get(), nullptr, _Ball));
@@ -100,7 +100,7 @@ TEST_F(PublishedInterfaces, BuilderCreatesEveryOperator) {
   }
 }
 
-// The kernel's own way to the conversions of this library.
+// The kernel calls the conversions of this library through functions of its own.
 TEST_F(PublishedInterfaces, KernelConvertsBodies) {
   const std::unique_ptr<ZEOPQDPolyBodyAdapter> adapter(ZEOPQDCreatePolyBodyAdapter(_Ball, nullptr));
   ASSERT_TRUE(adapter);

@@ -11,7 +11,7 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
 
-// The operator that callers hold.
+// The operator that callers use.
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyCropTopOper)
 
@@ -30,7 +30,7 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyCrop(ZEOKVXStream& strea
   return loader.Finish(ZEOCreatePolyCropTopOper(loader.GetFactory(), &loader.GetTopData(), body, 0.0));
 }
 
-// The work.
+// Its implementation.
 
 ZEOQDPolyCropTopExt::ZEOQDPolyCropTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body,
                                          double lowest)

@@ -28,6 +28,7 @@ class ZEOQDPolyCropTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _Body;
   double _Lowest;
   double _Highest = std::numeric_limits<double>::max();
-  // 1: first below, then above, each by an operator of its own. 2: not at all when nothing would be left.
+  // 1: removes the lower faces first, then the upper ones, with one operator each. 2: keeps all faces if none would
+  // remain.
   unsigned char _Piecewise = 0;
 };

@@ -22,7 +22,7 @@ namespace {
 class ZEOQDPolyRiseGeoExt : public ZEOQDPolyOperGeoExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyRiseGeoExt, "PolyRise")
 
-  // What a record holds; its loader reads the same.
+  // The contents of a record. The loader uses the same description.
   struct Inputs {
     ZEOBody* body = nullptr;
     double height = 0.0;

@@ -95,7 +95,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, ErrorsAreHandedOverAndNothingStays) {
   } cases[] = {
       {0, 0.8, 9230, "An input body is invalid."},
       {1, 0.8, 9230, "An input body is invalid."},
-      {2, 0.4, 9210, "The operation cannot treat this input."},  // The error of its step is dropped.
+      {2, 0.4, 9210, "The operation cannot treat this input."},  // the error of its step is dropped
       {0, std::nan(""), 0, "An option is not a number: Highest."},
   };
   for (const auto& [piecewise, highest, id, message] : cases) {
@@ -107,7 +107,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, ErrorsAreHandedOverAndNothingStays) {
     EXPECT_EQ(error->GetNLSMessage(), message);
     EXPECT_EQ(crop->GetPolyOperExtension().CatchOutputError(), nullptr);
 
-    // The operator serves again.
+    // The operator can be used again.
     crop->SetHighest(2);
     ASSERT_EQ(crop->RunAndGetResult(result, error.Out()), S_OK);
     factory->Remove(result);
@@ -145,7 +145,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, ThrownErrorsAreHandedOverToo) {
   } bar;
   const int nbObjects = factory->GetNbObjects();
   for (const unsigned char piecewise : {0, 1}) {
-    for (const double lowest : {-0.5, -2.0}) {  // The second keeps all: the result is the input itself.
+    for (const double lowest : {-0.5, -2.0}) {  // -2 keeps all faces: the result is the input itself
       const auto crop = MakeCrop(lowest, 2, piecewise);
       crop->SetProgressBarCB(&bar, 0, 100);
       EXPECT_EQ(crop->RunAndGetResult(result, error.Out()), E_FAIL);
@@ -208,7 +208,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, PlanarModelingWantsCurvesOnTheSurface) {
   EXPECT_THAT(traces.GetText(), testing::HasSubstr(" No GeoPolyCurveOnPlane on RefSurf ZEOPlane(T"));
   EXPECT_EQ(factory->GetNbObjects(), nbObjects + 1);
 
-  // A wire whose curves were put on that plane passes, but not for another plane at the same place.
+  // A wire with curves on that plane is accepted, but not for another plane in the same position.
   ZEOBody* wire = support::MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
   ZEOQDPolyExpertToolKit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr)
       .UpdateBodyEdgesOnReferencePlane(*wire, *plane);
@@ -243,7 +243,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, TopDataIsCompleted) {
     EXPECT_EQ(&conform == &caller, caller.GetSoftwareConfiguration() != nullptr) << name;
   }
 
-  // The first operator may have to report into a journal of its own.
+  // With this variable, the first operator gets an empty journal of its own.
   ZEOQDPolyVariables::ZEOQDPolyOper_ForceEmptyFirstJournal = 1;
   ZEOTopData local;
   EXPECT_NE(ZEOQDPolyOperTopExt::MakeTopDataConformToPolyExtensible(&topData, local, 8711).GetJournal(), journal.Get());
@@ -263,7 +263,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, ChecksInputsAndResults) {
   }
   ZEOQDPolyVars::qdpolychkinput = 0;
 
-  // Formerly only crossing faces made a result bad, not open volumes.
+  // Before level 8060, only crossing faces made a result invalid, not open volumes.
   ZEOBody* open = support::MakeBody(factory, support::MakeSquare(1));
   for (const short level : {8059, 8060}) {
     topData = ZEOTopData(ZEORef(GetKVXSoftwareConfiguration(level)).Get(), journal.Get());
@@ -287,7 +287,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, RunsAreTraced) {
   ZEOQDPolyVars::qdpolyperf = 0;
 }
 
-// The parent records; the child that the death test starts finds the record and replays it.
+// The parent process records. The child process, which the death test starts, finds the record and replays it.
 TEST_F(ZEOQDPolyTopOperatorTest, RecordIsReplayedInAnotherProcess) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   constexpr const char* Variable = "ZEO_TEST_RECORD";
@@ -314,7 +314,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, RecordIsReplayedInAnotherProcess) {
   std::filesystem::remove_all(folder);
 }
 
-// With and without a journal of the caller.
+// This holds with and without a journal of the caller.
 TEST_F(ZEOQDPolyTopOperatorTest, StepsTrackCellsWhenTheWholeRunDoes) {
   for (ZEOKVXJournalList* ofCaller : {journal.Get(), static_cast<ZEOKVXJournalList*>(nullptr)}) {
     topData = ZEOTopData(nullptr, ofCaller);
@@ -336,7 +336,7 @@ extern "C" ZEOKVXOperator* ZEOLoadPolyCrop(ZEOKVXStream& stream, short level, sh
 
 namespace {
 
-// What older versions did not record keeps its default; what does not fit is refused.
+// Values that older versions didn't record keep their defaults. Records that don't fit are refused.
 TEST_F(ZEOQDPolyTopOperatorTest, RecordsOfAllVersions) {
   const struct {
     const char* name;
@@ -352,7 +352,7 @@ TEST_F(ZEOQDPolyTopOperatorTest, RecordsOfAllVersions) {
     int position = 0;
     short word = 0;
     const auto crop = MakeCrop(0, 0);
-    // What every record begins with.
+    // Every record begins with this.
     static_cast<ZEOExtGeoOperator&>(crop->GetPolyOperExtension()).ZEOExtGeoOperator::WriteInputExt(stream);
     stream.OpenWriteStreamHeader(position, word, 1, "");
     stream.WriteShort("iVersion", version);

@@ -19,9 +19,9 @@ using namespace support;
 
 namespace {
 
-// Two cubes on which an algorithm works, and a body of four tiles that it gives. The cells have letters: faces of the
-// first cube a to f, of the second one g to l, the edge between a and c is u; tiles A to D, an edge I between tiles and
-// an edge R on the border.
+// Two cubes as the operands of an algorithm, and a body of four tiles as its result. The cells have letters: faces of
+// the first cube a to f, of the second one g to l, the edge between a and c is u; tiles A to D, an edge I between tiles
+// and an edge R on the border.
 class Operation {
  public:
   Operation(unsigned char deletionReporting, unsigned char modificationMode, bool isSecondTheFirst = false)
@@ -48,7 +48,8 @@ class Operation {
     adapter->GetMapOfQDCellToPolyCell(_images, -1);
   }
 
-  // "ag>A": the algorithm makes A of a and g. "b=B": it copies b, and the import uses b again in place of B.
+  // Reports events. "ag>A": the algorithm made A from a and g. "b=B": it copied b, and the import reuses b instead of
+  // B.
   Operation& Tell(const std::string& events, int onlyOperand = 0) {
     std::istringstream words(events);
     for (std::string word; words >> word;) {
@@ -80,7 +81,7 @@ class Operation {
     return *this;
   }
 
-  // The items as "23 a>A".
+  // Returns the items of the journal, such as "23 a>A".
   std::string Report() {
     const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(nullptr));
     ext.FillOperJournal(*_result, *journal);

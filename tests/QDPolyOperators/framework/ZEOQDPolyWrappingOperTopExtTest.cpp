@@ -57,7 +57,7 @@ TEST_F(Wrapping, OperandIsFollowedCellByCell) {
   ext.GetSmartInputVolumicBodies(volumes);
   EXPECT_EQ(volumes, ZEOListPtrZEOBody{row.body});
 
-  // What cannot be shown is no operand.
+  // A body without cells isn't an operand.
   EXPECT_EQ(ext.PreparePolyBodyOperand(*factory->CreateBody(), 1, 1, polyBody, journal), 0u);
   EXPECT_EQ(polyBody, nullptr);
   EXPECT_EQ(journal, nullptr);
@@ -70,7 +70,7 @@ TEST_F(Wrapping, OperandIsFollowedCellByCell) {
   EXPECT_EQ(ext.GetObserver().GetNbOperands(), 0);
 }
 
-// An exact body is tessellated for the algorithm, and followed by its own cells.
+// Exact bodies are tessellated for the algorithm. The journal refers to their own cells.
 TEST_F(Wrapping, ExactOperand) {
   ZEOBody* cylinder =
       GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, 0}, {0, 0, 3}, {1, 0, 0}));
@@ -146,7 +146,7 @@ TEST_F(Wrapping, CellsThatConnectCheckedOperands) {
   ext._Observer.SetCheckConnectivity(1);
   ext._Observer.AppendOperandToCheck(1);
 
-  // Result edges by the faces from which they come.
+  // For each edge of the result: the faces from which it comes, by operand and number.
   const ZEORef<ZEOPolyBody> result = MakePolyBody(MakeCube(2));
   const std::vector<std::pair<int, int>> sources[] = {{{0, 1}}, {{0, 1}, {0, 2}}, {{0, 1}, {1, 1}}, {}};
   for (int i = 0; i < 4; ++i) {

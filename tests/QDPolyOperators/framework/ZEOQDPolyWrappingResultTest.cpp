@@ -21,12 +21,12 @@ using namespace support;
 
 namespace {
 
-// What the algorithm of the tests says of a cell in its result, which is a copy of the operand.
+// What the algorithm of the tests reports about a cell. Its result is a copy of the operand.
 enum Told { Unedited, Edited, Orphan };
 
 class WrappingResult : public testing::Test {
  protected:
-  // Makes the operand's polyhedral body with its copy, and tells the observer of all cells.
+  // Makes the polyhedral body of the operand, and a copy of it. Reports all cells to the observer.
   void Run(ZEOBody& body, const std::function<Told(const ZEOPolyCell&)>& tell) {
     ext.Clear();
     ext.ManageVersioning();
@@ -55,7 +55,7 @@ class WrappingResult : public testing::Test {
     }
   }
 
-  // The result body with its journal.
+  // Makes the result body and its journal.
   ZEOBody* Build() {
     ZEOBody* result = nullptr;
     EXPECT_EQ(ext.BuildResultBody(*polyResult, result, nullptr), S_OK);
@@ -108,7 +108,7 @@ TEST_F(WrappingResult, IsMadeOfOldAndNewCells) {
   EXPECT_EQ(journal->FindLasts(faces[3], images), S_OK);
   EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*images[1])));
 
-  // One face closes an opening.
+  // One face is new, and closes an opening.
   Run(*cube, [&](const ZEOPolyCell& cell) { return &cell == operand->GetFace(1) ? Orphan : Edited; });
   result = Build();
   ASSERT_NE(result, nullptr);
@@ -158,7 +158,7 @@ TEST_F(WrappingResult, FaultsAreShownOnTheOperand) {
   ZEOQDPolyAnomaly::ReleaseList(anomalies);
   EXPECT_EQ(ext.BuildErrorFromPolyBody(*polyResult, anomalies, operation, 1), nullptr);
 
-  // The operands are only checked on demand.
+  // The operands are only checked on request.
   EXPECT_EQ(ext.BuildErrorFromInvalidOpd(operation), nullptr);
   ZEOQDPolyVariables::ZEOQDPolyWrapping_PolyCheckInputsError = 1;
   expectFacesShown(ZEORef(ext.BuildErrorFromInvalidOpd(operation)));

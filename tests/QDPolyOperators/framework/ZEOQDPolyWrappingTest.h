@@ -2,7 +2,7 @@
 
 #include "framework/ZEOQDPolyWrappingOperTopExt.h"
 
-// An implementation object whose algorithm is the test.
+// The implementation of an operator whose algorithm is in the tests.
 class ZEOQDPolyWrappingTestExt : public ZEOQDPolyWrappingOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyWrappingTestExt, "PolyWrappingTest")
 

@@ -17,12 +17,12 @@ namespace support {
 
 // Density-field models of a block of side 10 with its lowest corner at the origin.
 
-// The last ones are prisms that name two of their nodes twice.
+// FlatHexahedra are prisms, given as hexahedra that name two of their nodes twice.
 enum class Filling { Tetrahedra, Pyramids, Prisms, Hexahedra, Mixed, FlatHexahedra };
 using Density = std::function<double(const ZEOMathPoint&)>;
 using Move = std::function<double()>;
 
-// With a move the inner nodes go that far along each axis, counted in elements.
+// `move` returns how far an inner node is moved along an axis, in element sizes. Without it, the nodes stay.
 inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, const Density& density,
                                              const Move& move = nullptr) {
   ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(3));
@@ -72,7 +72,7 @@ inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, 
             add(1, {c[a], c[b], c[d], c[e], centre});
           }
         } else {
-          // All along the diagonal between the lowest and the highest corner.
+          // All have the diagonal between the lowest and the highest corner in common.
           for (const auto& [a, b] : {std::array{1, 2}, {2, 3}, {3, 7}, {7, 4}, {4, 5}, {5, 1}}) {
             add(0, {c[0], c[a], c[b], c[6]});
           }
@@ -84,10 +84,11 @@ inline ZEORef<ZEOKVXOrmModel> MakeBlockModel(int nbNodesASide, Filling filling, 
   return model;
 }
 
-// The same model with other ids, in another order; its elements begin at other nodes, and every second one looks the
-// other way. How hexahedra and the like are divided depends on their order and their nodes: with them only ids change.
+// Returns the same model with other ids and in another order. Its elements begin at other nodes, and every second one
+// has the opposite orientation. In models with hexahedra, prisms or pyramids, only the ids change, because the division
+// of these elements depends on their order and their nodes.
 inline ZEORef<ZEOKVXOrmModel> NumberOtherwise(const ZEOKVXOrmModel& model) {
-  // By kind: the nodes of an element that is turned, and of one that is mirrored.
+  // By kind: the order of an element's nodes after a rotation, and after a reflection.
   static const std::vector<int> turned[] = {{1, 2, 0, 3}, {}, {}, {}, {}, {1, 2, 3, 0}, {1, 2, 0}};
   static const std::vector<int> mirrored[] = {{1, 0, 2, 3}, {}, {}, {}, {}, {1, 0, 3, 2}, {1, 0, 2}};
   const auto reorder = [](const std::vector<int>& nodes, const std::vector<int>& order) {
@@ -168,14 +169,14 @@ struct BlockOrigin {
     }
     return nullptr;
   }
-  // The upper one comes first.
+  // Returns the front faces of one half, the upper one first.
   ZEOListPtrZEOFace GetFrontFaces(int half) const {
     const double x = half == 0 ? 2 : 7;
     return {FindFace({x, 0, 9}), FindFace({x, 0, 4})};
   }
 
   ZEOBody* body = nullptr;
-  ZEOVolume *low[2], *high[2];  // By half: x < 5, x > 5.
+  ZEOVolume *low[2], *high[2];  // by half: x < 5, x > 5
 };
 
 // Links the hexahedra of a block, and those of their facets that lie on faces, to the origin.

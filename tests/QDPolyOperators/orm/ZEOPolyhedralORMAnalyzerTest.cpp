@@ -13,7 +13,7 @@ using namespace support;
 
 class Analyzer : public OperatorTest {
  protected:
-  // -1 without an answer.
+  // Returns -1 if the analyzer has no result.
   double GetArmWidth(const ZEORef<ZEOKVXOrmModel>& model, bool isReversed = false) {
     const std::unique_ptr<ZEOPolyhedralORMAnalyzer> analyzer(
         ZEOCreatePolyhedralORMAnalyzer(factory.Get(), nullptr, model.Get()));
@@ -23,7 +23,7 @@ class Analyzer : public OperatorTest {
     double width = -1;
     return analyzer->GetMinArmWidth(width) ? width : -1;
   }
-  // As the operator for iso-surfaces says after its run.
+  // Returns the size that the operator for iso-surfaces reports after its run.
   double GetDetailSize(const ZEORef<ZEOKVXOrmModel>& model, bool mergesIsoNodes) {
     ZEOPolyhedralORMIsoSurface* oper = ZEOCreatePolyhedralORMIsoSurface(factory.Get(), NewTopData(), model.Get());
     oper->SetIsoValue(0.5);
@@ -34,7 +34,7 @@ class Analyzer : public OperatorTest {
   }
 };
 
-// A rod along an axis through the middle of the block.
+// Makes a rod along an axis through the middle of the block.
 Density MakeRod(int axis) {
   return [axis](const ZEOMathPoint& p) {
     const double u = p.GetCoord((axis + 1) % 3) - 5, v = p.GetCoord((axis + 2) % 3) - 5;
@@ -43,7 +43,7 @@ Density MakeRod(int axis) {
 }
 
 TEST_F(Analyzer, ArmsAreAsWideInEachDirection) {
-  comparesRecords = false;  // Each analyzer makes an anchor point of its own.
+  comparesRecords = false;  // each analyzer makes an anchor point of its own
   const double width = GetArmWidth(MakeBlockModel(11, Filling::Tetrahedra, MakeRod(0)));
   EXPECT_GT(width, 1.0);
   EXPECT_LT(width, 2.5);
@@ -59,7 +59,7 @@ TEST_F(Analyzer, ArmsAreAsWideInEachDirection) {
   EXPECT_EQ(GetArmWidth(MakeBlockModel(11, Filling::Tetrahedra, [](auto&) { return 1.0; })), 0.0);
 }
 
-// Also where bars lie so evenly around a node that only rounding errors are left of their sum.
+// This also holds if the bars around a node are so evenly distributed that their sum consists only of rounding errors.
 TEST_F(Analyzer, ArmsAreAsWideHoweverTheModelIsDescribed) {
   comparesRecords = false;
   struct Rod {
@@ -83,7 +83,7 @@ TEST_F(Analyzer, ArmsAreAsWideHoweverTheModelIsDescribed) {
   }
 }
 
-// The thinner one of two rods lies in the upper volumes, which may take no part in the optimisation.
+// The thinner one of two rods lies in the upper volumes, which are excluded from the optimisation in some runs.
 TEST_F(Analyzer, HeedsTheOriginBody) {
   comparesRecords = false;
   const BlockOrigin origin(factory);
@@ -103,7 +103,7 @@ TEST_F(Analyzer, HeedsTheOriginBody) {
         EXPECT_EQ(Run(*analyzer), 0);
       }
       analyzer->SetIsoSurfaceOptions(0.4, origin.body, 0, nullptr, isLimited ? &lower : nullptr);
-      analyzer->SetIsoSurfaceOptions(0.5, nullptr, 1, nullptr, nullptr);  // Only the iso-value changes.
+      analyzer->SetIsoSurfaceOptions(0.5, nullptr, 1, nullptr, nullptr);  // only the iso-value changes
       analyzer->ActivateMinArmWidthAnalyze();
       EXPECT_EQ(Run(*analyzer), 0);
       double width = -1;
@@ -146,7 +146,7 @@ TEST_F(Analyzer, MeasuresBarsBeforeAndAfterTheConversion) {
     EXPECT_NEAR(largest, converts ? std::sqrt(2) : 1, 1e-9);
   }
   analyzer->ActivateMinArmWidthAnalyze();
-  EXPECT_EQ(analyzer->Run(), 1);  // Without iso-value.
+  EXPECT_EQ(analyzer->Run(), 1);  // without iso-value
 }
 
 }  // namespace

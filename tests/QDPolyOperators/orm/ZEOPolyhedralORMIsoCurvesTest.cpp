@@ -14,7 +14,7 @@ namespace {
 
 using namespace support;
 
-// A square of side 10 in the plane z = 0, with its lowest corner at the origin.
+// Makes a square of side 10 in the plane z = 0, with its lowest corner at the origin.
 ZEORef<ZEOKVXOrmModel> MakeSquareModel(int nbNodesASide, bool hasQuadrangles, const Density& density) {
   ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
   std::vector<double> xyz;
@@ -73,7 +73,7 @@ class IsoCurves : public OperatorTest {
 };
 
 TEST_F(IsoCurves, CutASquareIntoAreas) {
-  for (const int nbNodes : {5, 8, 12}) {  // With the first one all curves run along nodes.
+  for (const int nbNodes : {5, 8, 12}) {  // with 5, all curves run along nodes
     for (const bool hasQuadrangles : {false, true}) {
       const ZEORef<ZEOKVXOrmModel> model = MakeSquareModel(nbNodes, hasQuadrangles, Rising);
       ZEOPolyhedralORMIsoCurves* all = Create(model, {0.25, 0.5, 0.75});
@@ -157,8 +157,8 @@ TEST_F(IsoCurves, SheetsThatCrossDivideEachOther) {
   EXPECT_NEAR(GetTriangles(*body).GetArea(), 16 + 8, 1e-5);
 }
 
-// A plate of 6 x 2 with a rib of 6 x 1 along its middle. One half of the plate looks the other way, and its first
-// quadrangle is written as two, each of which names a node twice.
+// A plate of 6 x 2 with a rib of 6 x 1 along its middle. One half of the plate faces the other way. Its first
+// quadrangle is divided into two triangles, given as quadrangles that name a node twice.
 TEST_F(IsoCurves, PassJointsOfPanels) {
   const auto along = [](const ZEOMathPoint& p) { return p.GetX() / 6; };
   const auto across = [](const ZEOMathPoint& p) { return p.GetY() / 2; };
@@ -203,7 +203,8 @@ TEST_F(IsoCurves, PassJointsOfPanels) {
   }
 }
 
-// A side of the upper triangle has a node in its middle for the lower ones alone. A triangle without area joins them.
+// Only the lower triangles have a node in the middle of the side that they share with the upper one. A triangle without
+// area connects them.
 TEST_F(IsoCurves, PassFlatElements) {
   const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
   const double xyz[] = {0, 0, 0, 4, 0, 0, 2, 3, 0, 2, 0, 0, 2, -3, 0};
@@ -217,7 +218,7 @@ TEST_F(IsoCurves, PassFlatElements) {
   EXPECT_NEAR(GetTriangles(*body).GetArea(), 12, 1e-5);
 }
 
-// A fan of triangles in the top of a cylinder of radius 5, whose rim is round.
+// The model is a fan of triangles in the top of a cylinder with radius 5, whose rim is round.
 TEST_F(IsoCurves, EndOnTheOriginBody) {
   ZEOBody* cylinder =
       GetResultOf(ZEOPQDTopCreateSolidCylinder(factory.Get(), nullptr, {0, 0, -10}, {0, 0, 0}, {5, 0, -10}));
@@ -225,7 +226,7 @@ TEST_F(IsoCurves, EndOnTheOriginBody) {
   constexpr int nbSides = 24;
   std::vector<double> xyz = {0, 0, 0};
   std::vector<float> densities = {0.5f};
-  ZEORawCollint all, sides[2], bars;  // Of both halves.
+  ZEORawCollint all, sides[2], bars;  // of both halves
   for (int side = 0; side < nbSides; ++side) {
     const double angle = 2 * std::numbers::pi * side / nbSides;
     xyz.insert(xyz.end(), {5 * std::cos(angle), 5 * std::sin(angle), 0.0});
@@ -282,8 +283,8 @@ TEST_F(IsoCurves, EndOnTheOriginBody) {
   }
 }
 
-// The square is made from two faces that meet at y = 2. The elements of the lower one are frozen, by the model or
-// because its face is, and stay whole.
+// The square comes from two faces that meet at y = 2. The elements of the lower face are frozen, either by the model or
+// with their face. Frozen elements aren't cut.
 class PartlyFrozen : public IsoCurves {
  protected:
   PartlyFrozen() {

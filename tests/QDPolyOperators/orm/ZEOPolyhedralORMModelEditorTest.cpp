@@ -22,7 +22,7 @@ class ModelEditor : public OperatorTest {
   Editor Open(const ZEORef<ZEOKVXOrmModel>& model, bool duplicates = false) {
     return Editor(ZEOCreatePolyhedralORMModelEditor(factory.Get(), nullptr, model.Get(), duplicates));
   }
-  // A square of four triangles around a node in the middle, whose density is 1.
+  // Makes a square of four triangles around a node in the middle, whose density is 1.
   static ZEORef<ZEOKVXOrmModel> MakeRoof() {
     ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));
     const double xyz[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 0, 2, 0, 1, 1, 0};
@@ -141,7 +141,7 @@ TEST_F(ModelEditor, WritesEditsIntoTheModelOrIntoANewOne) {
     ZEORawCollint tags, counts;
     EXPECT_EQ(editor->GetNodeTags(3, tags), S_OK);
     EXPECT_THAT(std::vector<int>(tags.begin(), tags.end()), testing::ElementsAre(17, 18));
-    EXPECT_EQ(editor->GetElementFacetsTags(1, tags), S_FALSE);  // Some have none.
+    EXPECT_EQ(editor->GetElementFacetsTags(1, tags), S_FALSE);  // some have none
     EXPECT_THAT(std::vector<int>(tags.begin(), tags.end()), testing::ElementsAre(0, 0, 0, 0, 19, 0));
     EXPECT_EQ(editor->GetElementBarsTags(1, tags, counts), S_OK);
     EXPECT_THAT(std::vector<int>(tags.begin(), tags.end()), testing::ElementsAre(21, 22));
@@ -173,7 +173,7 @@ TEST_F(ModelEditor, WritesEditsIntoTheModelOrIntoANewOne) {
     EXPECT_EQ(result->GetBarsOfTag(21, ids, numbers), S_OK);
     EXPECT_EQ(result->IsElementFrozen(2), 1);
 
-    // What the run has written is no part of the next one.
+    // The next run doesn't repeat these edits.
     if (duplicates) {
       EXPECT_EQ(Run(*editor), 0);
       const ZEORef<ZEOKVXOrmModel> copy(editor->GetOrmModelResult());
@@ -197,7 +197,7 @@ TEST_F(ModelEditor, LeavesTheModelAloneWhenItCannotWrite) {
   EXPECT_EQ(model->GetNbElements(), 4);
   EXPECT_FALSE(model->IsLocked());
 
-  // Nor does it when no mesh can be made of the model.
+  // The same holds if no mesh can be made of the model.
   const int id = 5, nodes[] = {1, 2, 77};
   model->AddElements(1, 6, &id, nodes, nullptr);
   EXPECT_EQ(editor->SetNodeDensity(1, 0.25f), E_FAIL);
@@ -215,7 +215,7 @@ TEST_F(ModelEditor, KeepsOnlyWhatIsAskedFor) {
   EXPECT_EQ(Run(*editor), 0);
   EXPECT_EQ(model->GetNbElements(), 3);
   EXPECT_EQ(model->GetNbNodes(), 12 + 8);
-  // The next run keeps all. The ids of the nodes have gaps now.
+  // The next run keeps all elements. The ids of the nodes now have gaps.
   EXPECT_EQ(editor->SetNodeDensity(64, 0.25f), S_OK);
   EXPECT_EQ(Run(*editor), 0);
   EXPECT_EQ(model->GetNbElements(), 3);
@@ -274,7 +274,7 @@ TEST_F(ModelEditor, TellsWhatElementsAreMadeOf) {
   EXPECT_EQ(std::pair(count, type), std::pair(6, 4));
   EXPECT_EQ(editor->GetElementTypeAndNbBars(1, count, type), S_OK);
   EXPECT_EQ(std::pair(count, type), std::pair(12, 4));
-  // Each bar stands in two facets, which hold both its nodes.
+  // Each bar belongs to two facets, which contain both of its nodes.
   for (int bar = 0; bar < 12; ++bar) {
     int start = 0, end = 0;
     ASSERT_EQ(editor->GetNodesOfBar(1, bar, start, end), S_OK);
@@ -324,7 +324,7 @@ TEST_F(ModelEditor, TellsHowDensitiesOfNodesComeFromThoseOfElements) {
   }
 }
 
-// The mean of the elements around, which the model keeps on demand.
+// A node gets the mean density of the elements around it. On request, the model keeps the densities of the elements.
 TEST_F(ModelEditor, MovesDensitiesFromElementsToNodes) {
   for (const bool keeps : {false, true}) {
     const ZEORef<ZEOKVXOrmModel> model(ZEOKVXOrmModel::Create(2));

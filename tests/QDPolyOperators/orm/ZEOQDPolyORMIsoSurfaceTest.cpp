@@ -104,7 +104,8 @@ TEST_F(IsoSurface, RunsAlongALayerOfNodes) {
   }
 }
 
-// Of full and empty cubes. Many nodes between them have the iso-value: there the iso-nodes of all bars around meet.
+// The model consists of full and empty cubes. Many nodes between them have the iso-value. At these, the iso-nodes of
+// all bars around them coincide.
 TEST_F(IsoSurface, HasNoBarsWithoutLength) {
   const auto isFull = [](int x, int y, int z) { return (z >= 2 || x < 1 || x >= 4) && y >= 1 && y < 4; };
   const auto density = [&](const ZEOMathPoint& node) {
@@ -132,7 +133,7 @@ TEST_F(IsoSurface, IsNotPinchedWhereIsoNodesAreMerged) {
     oper->SetMergeOfIsoNodes(1, &tolerance);
     const ZEOBody* body = Run(oper);
     ASSERT_TRUE(body);
-    std::map<std::pair<int, int>, int> nbTriangles;  // By bar.
+    std::map<std::pair<int, int>, int> nbTriangles;  // by bar
     for (const auto& corners : GetTriangles(*body).corners) {
       for (int k = 0; k < 3; ++k) ++nbTriangles[std::minmax(corners[k], corners[(k + 1) % 3])];
     }
@@ -140,7 +141,8 @@ TEST_F(IsoSurface, IsNotPinchedWhereIsoNodesAreMerged) {
   }
 }
 
-// Without matter, beside the block, and numbered the other way round than its elements.
+// Adds a hexahedron without matter beside the block. Its nodes are in the opposite order to those of the block's
+// elements.
 void AddMirroredHexahedron(ZEOKVXOrmModel& model) {
   const int first = model.GetNbNodes() + 1, id = model.GetNbElements() + 1;
   const double xyz[] = {20, 0, 0, 21, 0, 0, 21, 1, 0, 20, 1, 0, 20, 0, 1, 21, 0, 1, 21, 1, 1, 20, 1, 1};
@@ -150,8 +152,9 @@ void AddMirroredHexahedron(ZEOKVXOrmModel& model) {
   model.AddElements(1, 3, &id, nodes, nullptr);
 }
 
-// Where elements are numbered alike most of them never become objects. Others take the long way. The diagonals of
-// hexahedra depend on their order: there a single other one is enough.
+// If all elements are numbered in the same way, most of them never become objects. Otherwise, a slower algorithm is
+// used, and must give the same. The diagonals of hexahedra depend on their order, so only one other element is added
+// there.
 TEST_F(IsoSurface, IsTheSameHoweverElementsAreNumbered) {
   for (const Filling filling : {Filling::Tetrahedra, Filling::Hexahedra}) {
     for (unsigned int seed = 1; seed <= 5; ++seed) {
@@ -174,8 +177,8 @@ TEST_F(IsoSurface, IsTheSameHoweverElementsAreNumbered) {
   }
 }
 
-// Two equal blocks in one model. Apart they hold twice as much as one. What a run finds out of the first block doesn't
-// count for both.
+// Two equal blocks in one model have twice the volume of one if they are apart. The run on the first block alone must
+// not influence the run on both.
 TEST_F(IsoSurface, CountsOnceWhatLiesInTwoElements) {
   const auto wavy = [](const ZEOMathPoint& p) {
     return std::sin(2 * p.GetX()) * std::cos(2 * p.GetY()) + 0.2 * p.GetZ();
@@ -208,7 +211,7 @@ TEST_F(IsoSurface, CountsOnceWhatLiesInTwoElements) {
   }
 }
 
-// Borders have no other side, and nothing converges without an origin body; the next run still knows both options.
+// Borders have no other side, and nothing converges without an origin body. The next run still knows both options.
 TEST_F(IsoSurface, KeepsOptionsThatHadNoEffect) {
   const std::unique_ptr<ZEOPolyhedralORMIsoSurface> oper(Create(MakeBlockModel(5, Filling::Tetrahedra, Rising), 0.37));
   oper->SetReverseIsoSurface(1);
@@ -221,14 +224,14 @@ TEST_F(IsoSurface, KeepsOptionsThatHadNoEffect) {
   }
 }
 
-// Where sheets pass a node, and where elements are folded.
+// This also holds where sheets pass through a node, and where elements are folded.
 TEST_F(IsoSurface, PartsMatterFromVoid) {
   const double tolerance = 0.3;
   struct Case {
     unsigned int seed;
     int nbNodes;
-    double farthest;  // That nodes are moved.
-    double allowed;   // Folded elements cover some places several times.
+    double farthest;  // how far nodes are moved at most
+    double allowed;   // folded elements overlap
   };
   for (const auto& [seed, nbNodes, farthest, allowed] :
        {Case{10, 6, 0, 1e-2}, {12, 6, 0, 1e-2}, {19, 6, 0, 1e-2}, {1, 4, 0.4, 20}, {166, 4, 0.4, 20}}) {
@@ -237,7 +240,7 @@ TEST_F(IsoSurface, PartsMatterFromVoid) {
     const auto move = [&] { return farthest * (static_cast<int>(random() % 11) / 5.0 - 1); };
     const ZEORef<ZEOKVXOrmModel> model =
         MakeBlockModel(nbNodes, Filling::Tetrahedra, density, farthest > 0 ? Move(move) : nullptr);
-    double matter[2] = {};  // Alone, and in the partition.
+    double matter[2] = {};  // alone, and in the partition
     for (const bool partitions : {false, true}) {
       const std::unique_ptr<ZEOPolyhedralORMIsoSurface> oper(Create(model, 0.6));
       oper->SetMergeOfIsoNodes(1, &tolerance);
@@ -302,7 +305,7 @@ TEST_F(Partition, TellsTypesAndOrigins) {
   });
   ASSERT_TRUE(body);
   EXPECT_EQ(body->GetCells(3).Size(), 8);
-  // One item for each face tells its type, and on which faces of the origin it lies.
+  // One item for each face contains its type, and the faces of the origin on which it lies.
   static constexpr int numbers[] = {-1, 0, 1, 2, 3, 4, 1, 0, 0};
   std::map<const ZEOGeometry*, int> nbItems;
   for (const ZEOKVXJournal* item = journal->Next(nullptr); item; item = journal->Next(item)) {
@@ -374,7 +377,7 @@ TEST_F(Partition, ReplaysAtAnotherSize) {
   ZEOKVXTQBScaleManager::SetReplayScale(1);
 }
 
-// Merging can lay all that encloses a small volume on a plane.
+// Merging can move all faces of a small volume into one plane.
 TEST_F(Partition, KeepsNothingFlat) {
   std::mt19937 random(52);
   model = MakeBlockModel(11, Filling::Hexahedra, [&](const ZEOMathPoint&) { return random() % 11 / 10.0; });
@@ -410,7 +413,7 @@ struct CylinderModel {
       }
     }
     model->AddNodes(static_cast<int>(densities.size()), 1, xyz.data(), densities.data());
-    ZEORawCollint sides[2], numbers;  // Of both halves of the cylinder.
+    ZEORawCollint sides[2], numbers;  // of both halves of the cylinder
     for (int layer = 0, id = 1; layer < NbLayers; ++layer) {
       const int centre = 1 + layer * (NbSides + 1), above = centre + NbSides + 1;
       for (int side = 0; side < NbSides; ++side, ++id) {
@@ -458,7 +461,7 @@ TEST_F(IsoSurface, EndsOnTheOriginBody) {
     });
     ASSERT_TRUE(body);
     EXPECT_TRUE(GetTriangles(*body).IsClosed());
-    // The face that came from both halves of the cylinder knows it again.
+    // If the result converges, the face from both halves of the cylinder refers to that cylinder again.
     const auto isRound = [](const ZEOCell* face) {
       short orientation = 1;
       return ZEOKVXCast<ZEOCylinder>(

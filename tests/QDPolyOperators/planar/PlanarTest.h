@@ -13,7 +13,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "support/OperatorTest.h"
 
-// Wires in and faces out.
+// For operators on planar wires and faces.
 class PlanarTest : public support::OperatorTest {
  protected:
   using Points = std::vector<ZEOMathPoint>;
@@ -26,7 +26,7 @@ class PlanarTest : public support::OperatorTest {
     return points;
   }
 
-  // One edge a leg; equal places are one vertex.
+  // Makes one edge for each leg. Legs that end at the same point share a vertex.
   ZEOBody* MakeWires(const std::vector<Points>& lines) {
     std::map<std::tuple<double, double, double>, ZEOVertex*> vertexAt;
     ZEOListPtrZEOCell edges;
@@ -43,7 +43,7 @@ class PlanarTest : public support::OperatorTest {
     return kit.CreateBodyFromListOfCells(edges);
   }
 
-  // One edge through all points. Without vertices it gets new ones.
+  // Makes one edge through all points. If no vertices are given, it gets new ones.
   ZEOEdge* Connect(const Points& points, ZEOVertex* start = nullptr, ZEOVertex* end = nullptr) {
     ZEOListValZEOMathPoint list;
     for (const ZEOMathPoint& point : points) list.Append(point);
@@ -53,7 +53,7 @@ class PlanarTest : public support::OperatorTest {
     return kit.CreateEdge(*start, *end, *curve, 1);
   }
 
-  // The areas of the faces, the largest first, each with the number of its inner edges when it has any.
+  // Returns the areas of the faces, the largest first, each with the number of its inner edges if it has any.
   std::string DescribeFaces(const ZEOBody* body) {
     if (!body) return "nothing";
     EXPECT_TRUE(kit.IsZEOBodyReady(const_cast<ZEOBody&>(*body)));
@@ -75,7 +75,7 @@ class PlanarTest : public support::OperatorTest {
     return all;
   }
 
-  // 1 when all faces look to the side of the direction, -1 when all look away from it, else 0.
+  // Returns 1 if all faces face the given direction, -1 if all face the other way, and 0 otherwise.
   static int GetSense(const ZEOBody& body, const ZEOMathVector& direction) {
     const support::Triangles mesh = support::GetTriangles(body);  // wound against the oriented normals
     int nbAlong = 0;
@@ -85,7 +85,7 @@ class PlanarTest : public support::OperatorTest {
     return nbAlong == std::ssize(mesh.corners) ? 1 : nbAlong == 0 ? -1 : 0;
   }
 
-  // Whether the journal leads from the cell to one of these.
+  // Returns whether the journal leads from the cell back to one of the sources.
   bool ComesFrom(const ZEOCell& cell, const ZEOListPtrZEOCell& sources) const {
     const ZEOListPtrZEOGeometry origins = journal->GetFirsts(cell);
     return std::ranges::any_of(sources, [&](ZEOCell* source) { return origins.Locate(source) > 0; });

@@ -52,7 +52,7 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, TakesAnyNumberOfBodiesAndFaces) {
   ZEOBody* core = MakeSquare(2, 1, 1);
   ZEOBody* corner = MakeSquare(3, 2, 2);
   ZEOBody* away = MakeSquare(1, 9, 9);
-  ZEOBody* twice = MakeSquare(4, 0, 0);  // with 8 under two faces
+  ZEOBody* twice = MakeSquare(4, 0, 0);  // two faces that overlap by 8
   twice->AddDomain(*MakeSquare(4, 2, 0, 0, true)->GetDomain(1));
   ZEOBody* ring = Combine({MakeSquare(1, 0.5, 0.5), MakeSquare(0.5, 0.75, 0.75)}, Removal);
   const struct {
@@ -111,7 +111,7 @@ TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, ReportsWhatBecameOfFacesAndEdges) {
   }
 }
 
-// Also from those that end inside the new face, or have a hole in their middle.
+// This also holds for tiles that end inside the new face, or have a hole in their middle.
 TEST_F(ZEOQDPolyPlanarBooleanTopOperTest, LeadsToAllThatCoversAFace) {
   ZEOBody* tiles = MakeSquare(5, 0, 0, 0, false, 5);
   const struct {

@@ -14,7 +14,7 @@ class ZEOQDPolyPlanarProjectionTopOperTest : public PlanarTest {
     return ZEOCreatePolyPlanarProjectionTopOper(factory.Get(), NewTopData(), bodies, ground);
   }
 
-  // The numbers of wires, edges and vertices, and the length of all edges.
+  // Returns the numbers of wires, edges and vertices, and the length of all edges.
   static std::string Describe(const ZEOBody* body) {
     if (!body) return "nothing";
     double length = 0;
@@ -128,7 +128,7 @@ TEST_F(ZEOQDPolyPlanarProjectionTopOperTest, MakesAPlanarGraphOfWires) {
   }
 }
 
-// Points that only the height made necessary go, unless they are to stay.
+// Points that were only necessary because of their height are removed, unless this is disabled.
 TEST_F(ZEOQDPolyPlanarProjectionTopOperTest, LeavesOutPointsInLine) {
   ZEOBody* roof = kit.CreateBodyFromListOfCells({Connect({{0, 0, 0}, {1, 0, 1}, {2, 0, 0}, {2, 1, 0}})});
   for (const bool isOptimized : {true, false}) {

@@ -10,7 +10,7 @@ using support::Kind;
 
 class ZEOQDPolyPlaneSectionEngineTest : public PlanarTest {
  protected:
-  // The result stays in the engine.
+  // Cuts the body at a height. The result stays in the engine.
   std::unique_ptr<ZEOQDPolyPlaneSectionEngine> Cut(ZEOBody& body, double height, short orientation = 1) {
     const ZEOMathPlane plane({0, 0, height}, ZEOMathK);
     auto engine = std::make_unique<ZEOQDPolyPlaneSectionEngine>(polyFactory, body, nullptr, plane, orientation);
@@ -21,7 +21,7 @@ class ZEOQDPolyPlaneSectionEngineTest : public PlanarTest {
   }
 };
 
-// Around the origin, with a pit on each side along the x axis.
+// Makes a saddle around the origin, with a pit on each side along the x axis.
 support::Triangles MakeSaddle() {
   support::Triangles saddle;
   saddle.points = {{0, 0, 0}, {1, 0, -1}, {0, 1, 1}, {-1, 0, -1}, {0, -1, 1}, {2, 0, 1}, {-2, 0, 1}};

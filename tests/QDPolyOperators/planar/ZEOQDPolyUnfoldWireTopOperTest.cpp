@@ -16,7 +16,7 @@ namespace {
 
 constexpr double Pi = std::numbers::pi, Radius = 2;
 
-// A cylinder about z, cut open along x, and the sheet that it becomes: from x = 0 to the circumference.
+// A cylinder about z that is cut open at the x axis, and the sheet that it becomes, from x = 0 to the circumference.
 class ZEOQDPolyUnfoldWireTopOperTest : public PlanarTest {
  protected:
   ZEOQDPolyUnfoldWireTopOperTest() {
@@ -31,7 +31,7 @@ class ZEOQDPolyUnfoldWireTopOperTest : public PlanarTest {
     }
   }
 
-  // Between two angles and heights, on the cylinder.
+  // Makes a helix on the cylinder, between two angles and heights.
   static Points MakeHelix(double from, double to, double start, double end, double step = 0.05) {
     Points points;
     const int nbBars = static_cast<int>(std::ceil(std::abs(to - from) / step));
@@ -109,8 +109,8 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, LetsWiresRunAsTheyDo) {
   }
 }
 
-// A plate of 4 x 4 tiles with their faces. These lie apart from each other in the flat body. Over a bent plate the bar
-// leaves the shell, and comes near to the border, too: unfolded, it is as long as over the flat one.
+// A plate of 4 x 4 tiles, which belong to several faces. In the flat body, the faces are apart from each other. Over a
+// bent plate, the bar leaves the shell, and comes near its border. Unfolded, it is as long as over a flat plate.
 TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {
   const struct {
     const char* name;
@@ -165,7 +165,7 @@ TEST_F(ZEOQDPolyUnfoldWireTopOperTest, CutsABarAtEveryEdge) {
 TEST_F(ZEOQDPolyUnfoldWireTopOperTest, ReplaysAtAnotherSize) {
   comparesRecords = false;
   table[0].GetCoef(coefs);
-  coefs[4] = coefs[5] = 0.5;  // A place in the plane.
+  coefs[4] = coefs[5] = 0.5;  // a position in the plane
   for (ZEOMathTransformation2D& entry : table) entry.SetCoef(coefs);
   auto* oper = Create(MakeWires({MakeHelix(0.5, 5.5, 0.5, 2.5)}));
   oper->SetUnfoldMappingOfFaces(faces, flatFaces, table);

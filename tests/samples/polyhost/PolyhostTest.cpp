@@ -30,7 +30,7 @@ namespace {
 
 struct Outcome {
   int code;
-  std::string text;  // Both outputs.
+  std::string text;  // standard output and errors
 };
 
 class Polyhost : public testing::Test {
@@ -44,7 +44,7 @@ class Polyhost : public testing::Test {
   void TearDown() override { std::filesystem::remove_all(folder); }
 
   Outcome Run(const std::string& arguments) const { return Finish(Start(arguments)); }
-  // In a shell, which does its own commands first and then becomes the program.
+  // Starts a shell that runs `commands` and then becomes the program.
   FILE* Start(const std::string& arguments, const std::string& commands = "") const {
     const std::string program = std::filesystem::canonical("/proc/self/exe").parent_path() / "polyhost";
     return popen((commands + "cd '" + folder.string() + "' && exec 2>&1 '" + program + "' " + arguments).c_str(), "r");
@@ -88,7 +88,8 @@ TEST_F(Polyhost, CombinesBodies) {
 }
 
 TEST_F(Polyhost, ReadsWhatOtherProgramsWrite) {
-  // Polygons, one of them not convex; repeated points; numbers from the end; comments and foreign line ends.
+  // Polygons, one of them concave; repeated points; indices counted from the end; comments, and line ends of other
+  // systems.
   Write("step.obj",
         "\xEF\xBB\xBF# a step\r\nmtllib step.mtl\r\no step\r\ng all\r\n"
         "v 0 0 0\nv 2 0 0\nv 2 1 0\nv 1 1 0\nv 1 2 0\nv 0 2 0 # the floor\n"
@@ -117,14 +118,14 @@ TEST_F(Polyhost, NestedShellsAreMatterAndVoidInTurn) {
 
 TEST_F(Polyhost, SolidsWrittenWallToWallAreOne) {
   const Triangles next = MakeCube(10), turned = MakeCube(10).Turn({1, 0, 0}, std::numbers::pi / 2);
-  for (Triangles second : {next, turned}) {  // The walls are cut along the same diagonal, or along different ones.
+  for (Triangles second : {next, turned}) {  // the common walls have the same diagonal, or different ones
     for (ZEOMathPoint& p : second.points) p = {std::round(p.GetX()), std::round(p.GetY()), std::round(p.GetZ())};
     WriteObjFile(folder / "pair.obj", MakeCube(10).Append(second.Move(10, 0, 0)));
     EXPECT_THAT(Run("boolean removal pair.obj box.obj").text, StartsWith("result: volume 1750 "));
   }
 }
 
-// The lid touches the box only along the rim of its opening.
+// The lid touches the frame only in the edges around its opening.
 TEST_F(Polyhost, ReadsItsOwnResults) {
   WriteObjFile(folder / "pocket.obj", MakeBox({2, 2, -1}, {8, 8, 11}));
   WriteObjFile(folder / "lid.obj", MakeBox({2, 2, 10}, {8, 8, 12}));
@@ -140,7 +141,7 @@ TEST_F(Polyhost, WritesThroughLinksAndPipes) {
   EXPECT_THAT(Run("boolean union box.obj shifted.obj -o /dev/fd/1").text, StartsWith(Read("far.obj")));
 }
 
-// A terminal whose output is stopped holds the run at its first progress value, until the signal is there.
+// The output of the terminal is stopped, so the run waits at its first progress value until the signal has arrived.
 TEST_F(Polyhost, ShowsProgressAndCanBeInterrupted) {
   int keyboard = -1, terminal = -1;
   if (openpty(&keyboard, &terminal, nullptr, nullptr, nullptr) != 0) GTEST_SKIP() << "This system has no terminals.";
