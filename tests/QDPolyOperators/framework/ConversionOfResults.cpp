@@ -102,7 +102,8 @@ TEST_F(ConversionOfResults, AreLaidDownOnTheirTargets) {
 
 }  // namespace
 
-// A function of the program comes before the one of the same name in the kernel. So this source is compiled alone.
+// The program uses this function instead of the kernel's function with the same name. Because of that, this source is
+// compiled alone.
 ZEOIPQDTopLayDown* ZEOPQDCreateLayDownOperator(ZEOGeoFactory*, ZEOTopData* topData, ZEOBody* body, ZEOBody*) {
   return outcomeOfLayDown == Outcome::NoOperator ? nullptr : new CopyingLayDown(*topData, *body);
 }

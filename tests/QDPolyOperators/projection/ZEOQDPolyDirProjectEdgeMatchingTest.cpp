@@ -22,7 +22,7 @@ ZEOEdge& MakeEdge(ZEOGeoFactory& factory, const Points& points) {
 
 }  // namespace
 
-// Each pair is matched along z, and after a turn of everything along x.
+// Each pair is matched along z and, after a rotation, along x.
 TEST(ZEOQDPolyDirProjectEdgeMatching, TellsHowEdgesCoverEachOther) {
   const Points bent{{0, 0, 0}, {2, 0, 0}, {4, 2, 0}};
   const struct {

@@ -19,7 +19,7 @@ class ZEOQDPolyDirectionalProjectionTopOperTest : public support::OperatorTest {
  protected:
   using Oper = ZEOQDPolyDirectionalProjectionTopOper;
 
-  // Answers the length of each domain, 0 for points, and its distance, or the error.
+  // Returns the length of each domain, which is 0 for points, and its distance; or the error.
   std::string Project(Oper* oper, const std::function<void(Oper&)>& set = nullptr) {
     if (!oper) return "refused";
     oper->SetDistComputation(1);
@@ -47,7 +47,7 @@ class ZEOQDPolyDirectionalProjectionTopOperTest : public support::OperatorTest {
                    set);
   }
 
-  // What is in the result comes from cells of both bodies, and the journal names nothing else.
+  // Checks that the cells of the result come from cells of both bodies, and from nothing else.
   void ExpectSources(const ZEOBody& body, const ZEOBody& target) const {
     for (const ZEODomain* domain : result->GetDomains()) {
       for (const auto& [cell, orientation] : domain->GetOrientedCells()) {
@@ -64,7 +64,7 @@ class ZEOQDPolyDirectionalProjectionTopOperTest : public support::OperatorTest {
     }
   }
 
-  // Squares from (0, 0) to (4, 4), at z = 0 and above it.
+  // Makes squares from (0, 0) to (4, 4), at z = 0 and at a height above it.
   ZEOBody* MakeSheets(double height) {
     support::Triangles sheets = support::MakeSquare(4, 4, 2);
     return support::MakeBody(factory, sheets.Append(support::MakeSquare(4, 2).Move(0, 0, height)), Kind::Skin);
@@ -177,7 +177,7 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, KeepsTheNearest) {
       EXPECT_EQ(factory->GetNbObjects(), nbObjects);
     }
     if (each.wires.size() == 1) continue;
-    // The choice is the same when nobody asks for distances.
+    // The choice is the same if no distances are requested.
     Project(body, sheets, {0, 0, -1}, [](Oper& oper) {
       oper.SetNearestMode(1);
       oper.SetDistComputation(0);
@@ -186,7 +186,7 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, KeepsTheNearest) {
   }
 }
 
-// Not what lies behind it, nor on walls between both.
+// Projections on the far side, and on walls between both sides, are dropped.
 TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, KeepsTheNearSideOfSolids) {
   ZEOBody* blocks =
       support::MakeBody(factory, support::MakeBox({0, 0, 0}, {4, 9, 2}).Append(support::MakeBox({6, 0, 0}, {9, 9, 2})));
@@ -227,7 +227,7 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, KeepsTheNearSideOfSolids) {
 }
 
 TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, HeedsOptions) {
-  // Down and up on a slope, there and back: whatever the slope, the wire runs like its source.
+  // The result runs in the direction of its source, whatever the slope, and also if the source runs back.
   ZEOBody* roof = support::MakeBody(factory, support::MakeSquare(4, 1).Turn({0, 1, 0}, -1.4), Kind::Skin);
   for (const bool isBack : {false, true}) {
     Points points{{0.1, 1, 9}, {0.6, 1, 0}};
@@ -267,7 +267,7 @@ TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, ProjectsAcrossThePlaneOfTheBod
   }
 }
 
-// One wire ends inside the sheet at both ends, the other one leads over it.
+// One wire ends inside the sheet at both ends, the other one continues beyond it.
 TEST_F(ZEOQDPolyDirectionalProjectionTopOperTest, MakesWiresLongerThatEndInside) {
   ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4, 4, 2), Kind::Skin);
   ZEOBody* body = support::MakeWire(factory, {{1, 1, 5}, {3, 1, 5}});

@@ -17,7 +17,7 @@ namespace {
 
 constexpr ZEOKVXJournal::Type Creation = ZEOKVXJournal::Creation, Modification = ZEOKVXJournal::Modification;
 
-// Two faces that meet at x = 2, in the square from (0, 0, 0) to (4, 4, 0).
+// Makes two faces that meet at x = 2, in the square from (0, 0, 0) to (4, 4, 0).
 support::Triangles MakePlate() {
   support::Triangles plate = support::MakeSquare(4, 4);
   for (std::size_t i = 0; i < plate.corners.size(); ++i) {
@@ -30,7 +30,7 @@ support::Triangles MakePlate() {
 
 class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
  protected:
-  // A wire of a single edge, which runs with it or against it.
+  // Makes a wire of a single edge, which runs with the wire or against it.
   ZEOBody* MakeEdge(const Points& points, short orientation) {
     ZEOListValZEOMathPoint along;
     for (const ZEOMathPoint& point : points) along.Append(point);
@@ -51,7 +51,7 @@ class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
     bool duplicates = true;
     ZEOKVXJournal::Type journalType = Creation;
   };
-  // Answers the two codes, whether all is covered, and the length of each domain.
+  // Returns the two codes, whether the result covers the whole body, and the length of each domain.
   std::string Lay(ZEOBody* body, ZEOBody* support, const Options& options) {
     ZEOQDPolyLayDownTopOper* oper = ZEOCreatePolyLayDownTopOper(factory.Get(), NewTopData(), body, support);
     if (!oper) return "refused";
@@ -71,7 +71,7 @@ class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
     return text.str();
   }
 
-  // All cells of the result lie on the support, edges with a curve that runs like their own.
+  // Checks that all cells of the result lie on the support, and that the edges run like their curves there.
   void ExpectLinks(const ZEOBody& support, double tolerance = 0) const {
     for (ZEOCell* vertex : result->GetCells(0)) EXPECT_TRUE(vertex->IsLyingOn(support));
     for (ZEOCell* edge : result->GetCells(1)) {
@@ -90,7 +90,7 @@ class ZEOQDPolyLayDownTopOperTest : public support::OperatorTest {
 
 }  // namespace
 
-// Between vertices of the support a wire may run along it or not.
+// Between two vertices of the support, a wire may run on the support or not.
 TEST_F(ZEOQDPolyLayDownTopOperTest, LooksAtEdgesBetweenCommonVertices) {
   ZEOBody* cube = MakeBody(factory, support::MakeBox({0, 0, 0}, {3, 4, 12}), support::Kind::Skin);
   const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
@@ -163,7 +163,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnMeshes) {
   }
 }
 
-// The wire touches corners and edges of posts, and the floor under them has nothing there.
+// The wire touches corners and edges of posts. At these points, the floor has no vertices or edges.
 TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnAFloorBetweenPosts) {
   support::Triangles mesh = support::MakeSquare(9);
   for (const double x : {2, 5}) mesh.Append(support::MakeBox({x, 2, 0}, {x + 1, 3, 4}));
@@ -185,8 +185,8 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnAFloorBetweenPosts) {
   }
 }
 
-// Of many faces only those around the wire are read: the box of the wire ends within faces, on edges, or beside the
-// skin.
+// Of many faces, only those around the wire are read. The box around the wire ends inside faces, on edges, or beside
+// the skin.
 TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnSkinsOfManyFaces) {
   ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(12, 12, 1), Kind::Skin);
   const struct {
@@ -205,7 +205,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnSkinsOfManyFaces) {
   }
 }
 
-// From beside the plate over the left face, along the edge between the faces, and into the right face.
+// The wire runs from beside the plate over the left face, along the edge between the faces, and into the right face.
 TEST_F(ZEOQDPolyLayDownTopOperTest, PiecesLieOnTheCellsUnderThem) {
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
   for (const short orientation : {1, -1}) {
@@ -232,7 +232,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, PiecesLieOnTheCellsUnderThem) {
 
 TEST_F(ZEOQDPolyLayDownTopOperTest, TellsWhetherTheSupportIsCutThrough) {
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
-  for (const double end : {9.0, 3.0, 2.0}) {  // Beyond the plate, in a face, on the edge between the faces.
+  for (const double end : {9.0, 3.0, 2.0}) {  // beyond the plate, in a face, on the edge between the faces
     ZEOBody* wire = support::MakeWire(factory, {{-1, 1, 0}, {end, 1, 0}});
     ZEOQDPolyLayDownTopOper* oper = ZEOCreatePolyLayDownTopOper(factory.Get(), NewTopData(), wire, plate);
     Run(oper, [&] {
@@ -250,7 +250,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnSolids) {
   EXPECT_EQ(Lay(wire, cube, {}), "303 403 covers: 20");
   ExpectLinks(*cube);
 
-  // The third point is drawn to the rim, past bars of the side that the wire does not come near.
+  // The third point is moved to the rim, over bars of the side that the wire doesn't come near.
   ZEOBody* cylinder = support::MakeBody(factory, support::MakeCylinder(5, 10, 122));
   wire = MakeEdge({{-1.29886, -4.78998, 0.07594}, {-1.07302, -4.86216, 0.05265}, {-1.06562, -4.84553, 0.03343}}, 1);
   EXPECT_EQ(Lay(wire, cylinder, {.tolerance = 0.05}), "303 403 covers: 0.265");
@@ -266,7 +266,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresWhereSheetsMeet) {
   EXPECT_EQ(Lay(wire, support::MakeBody(factory, sheets, Kind::Skin), {}), "303 403 covers: 5");
 }
 
-// From point to point: the plane knows no bars.
+// A plane has no bars, so wires are only cut at their points.
 TEST_F(ZEOQDPolyLayDownTopOperTest, LaysWiresOnPlanes) {
   const struct {
     const char* name;
@@ -331,11 +331,11 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, RefusesWhatItCannotLay) {
   const std::pair<ZEOBody*, ZEOBody*> cases[] = {
       {nullptr, plate}, {wire, nullptr}, {plate, plate}, {exactWire, plate}, {wire, exactWire}};
   for (const auto& [body, support] : cases) EXPECT_EQ(Lay(body, support, {}), "refused");
-  // Nothing to lay.
+  // There is nothing to lay.
   EXPECT_EQ(Lay(ZEOGeoPolyFactory::GetPolyFactory(factory.Get())->CreateBody(), plate, {}), "301 401:");
 }
 
-// Exact points become polyhedral first.
+// Exact points are converted to polyhedral ones first.
 TEST_F(ZEOQDPolyLayDownTopOperTest, LaysExactPoints) {
   ZEOBody* body = factory->CreateBody();
   ZEOVertexInVolume* domain = factory->CreateVertexInVolume();
@@ -349,7 +349,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysExactPoints) {
   EXPECT_TRUE(result->IsHolding(static_cast<ZEOCell&>(*images[1])));
 }
 
-// Without copies the wire itself comes to lie on the support, and needs no laying the next time.
+// Without copies, the wire itself is linked to the support, so the next run has nothing to do.
 TEST_F(ZEOQDPolyLayDownTopOperTest, LaysTheBodyItself) {
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
   ZEOBody* wire = support::MakeWire(factory, {{0.5, 1, 0}, {1.5, 1, 0}});
@@ -364,7 +364,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, LaysTheBodyItself) {
   EXPECT_EQ(GetItems().size(), 3u);
 }
 
-// A wire of the support's own edges lies on it anyway.
+// A wire that consists of edges of the support already lies on it.
 TEST_F(ZEOQDPolyLayDownTopOperTest, CopiesWiresOfTheSupport) {
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
   const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
@@ -378,7 +378,7 @@ TEST_F(ZEOQDPolyLayDownTopOperTest, CopiesWiresOfTheSupport) {
   }
 }
 
-// Who follows a cell finds its pieces, whatever the type.
+// The journal leads from an edge to its pieces, whatever the type of its items.
 TEST_F(ZEOQDPolyLayDownTopOperTest, TellsWhatBecameOfTheEdges) {
   ZEOBody* plate = support::MakeBody(factory, MakePlate(), Kind::Skin);
   const struct {

@@ -19,7 +19,7 @@ class ZEOQDPolyNormalProjectionTopOperTest : public support::OperatorTest {
  protected:
   using Oper = ZEOQDPolyNormalProjectionTopOper;
 
-  // Answers the distances in ascending order.
+  // Returns the distances in ascending order, or the error.
   std::string Project(ZEOBody* body, ZEOBody* target, const std::function<void(Oper&)>& set = nullptr) {
     Oper* oper = ZEOCreatePolyNormalProjectionTopOper(factory.Get(), NewTopData(), body, target);
     if (!oper) return "refused";
@@ -83,7 +83,7 @@ TEST_F(ZEOQDPolyNormalProjectionTopOperTest, FindsWherePointsAreSeenAlongTheNorm
   }
 }
 
-// Two points see the same place; the journal names both, and the faces there.
+// Two points have the same projection. The journal names both, and the faces there.
 TEST_F(ZEOQDPolyNormalProjectionTopOperTest, TellsSourcesAndHeedsOptions) {
   ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4, 4, 2), Kind::Skin);  // four faces
   ZEOBody* points = support::MakeLoneVertices(factory, {{1, 2, 1}, {1, 2, -2}});
@@ -96,7 +96,7 @@ TEST_F(ZEOQDPolyNormalProjectionTopOperTest, TellsSourcesAndHeedsOptions) {
   EXPECT_EQ(sources.Size(), 4);
   for (const ZEOCell* point : points->GetCells(0)) EXPECT_TRUE(sources.Locate(const_cast<ZEOCell*>(point)));
 
-  // Only on one of the faces, whose border is no border of the sheet.
+  // Projects only onto one of the faces. Its border doesn't count as a border of the sheet.
   const ZEOListPtrZEOFace covered{static_cast<ZEOFace*>(sheet->GetCells(2)[1])};
   points = support::MakeLoneVertices(factory, {{1, 1, 1}, {2, 1, 3}, {3, 1, 1}});
   EXPECT_EQ(Project(points, sheet, [&](Oper& oper) { oper.SetCoveredFaces(covered); }), "1 3");

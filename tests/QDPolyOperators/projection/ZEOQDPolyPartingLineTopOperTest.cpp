@@ -24,7 +24,7 @@ using support::Kind;
 
 namespace {
 
-// The place of the viewer, or the direction to him.
+// The position of the viewer, or the direction to the viewer.
 struct View {
   ZEOMathVector reference;
   bool isConical = false;
@@ -47,7 +47,8 @@ class ZEOQDPolyPartingLineTopOperTest : public support::OperatorTest {
     return ZEOCreatePolyPartingLineTopOper(factory.Get(), NewTopData(), body, ZEOMathDirection(view.reference), 0.0);
   }
 
-  // How the face looks at the viewer, out of the matter: the sign of each triangle's projected area, and their sum.
+  // How the viewer sees a face, with normals out of the matter: the sign of each triangle's projected area, and the sum
+  // of these areas.
   struct Look {
     int sign = 0;
     bool isMixed = false;
@@ -72,7 +73,7 @@ class ZEOQDPolyPartingLineTopOperTest : public support::OperatorTest {
     return look;
   }
 
-  // Between the edge, as the viewer sees it, and the origin.
+  // Returns the area between the edge, as the viewer sees it, and the origin.
   static double GetSweptArea(const ZEOEdge& edge, const View& view) {
     short orientation = 1;
     ZEOListValZEOMathPoint points;
@@ -107,7 +108,7 @@ ZEOBody* GetResult(ZEOQDPolyTopOperator* created) {
   return result;
 }
 
-// Of the edges of one face alone.
+// Returns the length of the edges that bound only one face.
 double GetFreeLength(const ZEOBody& body) {
   double length = 0;
   for (const ZEOCell* edge : body.GetCells(1)) {
@@ -132,13 +133,13 @@ const Shape Shapes[] = {
            support::GetResultOf(ZEOPQDTopCreateSolidCylinder(&factory, nullptr, {0, 0, 0}, {0, 0, 3}, {2, 0, 0}));
        return GetResult(ZEOCreateConverterToPolyhedralBody(&factory, nullptr, body));
      }},
-    // The ball is a volume of its own, so its face lies between two of them.
+    // The ball is a volume of its own, so its face lies between two volumes.
     {"BallInCube",
      [](auto& factory) {
        ZEOBody* skins = MakeBody(factory, support::MakeCube(6).Append(support::MakeSphere(2, 12, 16)), Kind::Skin);
        return GetResult(ZEOCreatePoly3DPartitionTopOper(&factory, nullptr, skins));
      }},
-    // One face, whose upper half gives the normals at all its vertices.
+    // One face, with the normals of its upper half at all vertices.
     {"Fold",
      [](auto& factory) {
        support::Triangles fold;
@@ -159,7 +160,7 @@ const Shape Shapes[] = {
        importer->Run(body);
        return body;
      }},
-    // The wall ends in the matter, and its foot in the ball's face.
+    // The wall ends inside the matter, and its foot inside the ball's face.
     {"BallWithWall",
      [](auto& factory) {
        ZEOBody* ball = MakeBody(factory, support::MakeSphere(2, 12, 16));
@@ -167,7 +168,7 @@ const Shape Shapes[] = {
        const ZEOListPtrZEOBody walls{MakeBody(factory, wall, Kind::Skin)};
        return GetResult(ZEOCreatePolyPartitioningTopOper(&factory, nullptr, ball, walls));
      }},
-    // The foot of the rib ends inside the pipe's face, which has it as a border there and back.
+    // The foot of the rib ends inside the pipe's face, whose border runs along both sides of it.
     {"PipeWithRib",
      [](auto& factory) {
        constexpr int NbSides = 12, Top = 4;
@@ -214,7 +215,7 @@ const Shape Shapes[] = {
        }
        return MakeBody(factory, bowl, Kind::Skin);
      }},
-    // Lines between parts touch each other, and pass vertices inside the face.
+    // Lines between parts touch each other, and pass through vertices inside the face.
     {"Spikes",
      [](auto& factory) {
        support::Triangles spikes = support::MakeSquare(6, 12);
@@ -274,7 +275,7 @@ TEST_F(ZEOQDPolyPartingLineTopOperTest, SeesAlongTheNormalOfAPlane) {
   }
 }
 
-// Seen by the viewer, the borders of a superface enclose as much as its triangles cover.
+// For the viewer, the borders of a superface enclose the same area as its triangles cover.
 TEST_F(ZEOQDPolyPartingLineTopOperTest, BordersSuperfaces) {
   for (const Shape& shape : Shapes) {
     for (const View& view : {FromAbove, Oblique}) {
@@ -320,7 +321,7 @@ TEST_F(ZEOQDPolyPartingLineTopOperTest, AnswersWiresOfTheirOwn) {
       ZEOListValShort sides;
       ZEOBody* wires = Run(oper, [&] { oper->GetOutputPartingEdges(edges, &sides); });
       if (!wires) {
-        EXPECT_TRUE(isFiltered);  // Flat faces hold no edge.
+        EXPECT_TRUE(isFiltered);  // flat faces contain no parting edge
         continue;
       }
       EXPECT_TRUE(wires->IsHomogeneous(1));

@@ -21,7 +21,7 @@ struct ZEOQDPolySilhouetteTopOperTest : support::OperatorTest {
   ZEOQDPolySilhouetteTopOper* Create(const ZEOListPtrZEOBody& bodies) {
     return ZEOCreatePolySilhouetteTopOper(factory.Get(), NewTopData(), bodies);
   }
-  // On a screen below everything, lit from above.
+  // Returns the shadow on a screen below all bodies, with light from above.
   ZEOBody* GetShadow(const ZEOListPtrZEOBody& bodies, int types = ZEODefaultSilhType) {
     ZEOQDPolySilhouetteTopOper* oper = Create(bodies);
     oper->SetProjectionScreenForShadows(ZEOMathPlane({0, 0, -20}, ZEOMathK), 1);
@@ -43,11 +43,11 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
   const Triangles cube = support::MakeCube(4), ring = support::MakeTorus(main, second, Segments, 40);
   Triangles hollow = support::MakeCube(4);
   hollow.Append(support::MakeCube(2).Invert());
-  // Over a box that ends at y = 0 it leaves a hole as high as the resolution.
+  // Together with a box that ends at y = 0, this sheet leaves a hole as high as the resolution.
   Triangles notched;
   notched.points = {{-2, 0, 1}, {-0.005, 0, 1}, {0.0005, 0.001, 1}, {0.005, 0, 1}, {2, 0, 1}, {0, 3, 1}};
   for (int k = 0; k < 4; ++k) notched.AddTriangle(5, k, k + 1, 0);
-  // The walls of a comb. They lean so far that those of its 201 teeth hide all gaps, but for a corner at each tip.
+  // The walls of a comb. They lean so far that those of its 201 teeth hide all gaps, except for a corner at each tip.
   std::vector<ZEOMathPoint> outline{{0, 0, 0}, {401, 0, 0}};
   for (double x = 401; x > 0; x -= 2) {
     outline.insert(outline.end(), {{x, 80, 0}, {x - 1, 80, 0}, {x - 1, 9, 0}, {x - 2, 9, 0}});
@@ -117,7 +117,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, CastsShadows) {
   }
 }
 
-// Whatever side he looks from and however the screen is turned.
+// This holds for each side of the viewer, and each orientation of the screen.
 TEST_F(ZEOQDPolySilhouetteTopOperTest, TurnsFacesToTheViewer) {
   ZEOBody* body = Make(support::MakeTorus(6, 2, 40, 20));
   const ZEOQDPolyBasicToolKit kit(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
@@ -128,7 +128,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, TurnsFacesToTheViewer) {
         const ZEOMathPlane plane({0, 0, -20}, turn * ZEOMathK);
         ZEOQDPolySilhouetteTopOper* oper = Create({body});
         ZEOBody* screen = nullptr;
-        // The last screen counts.
+        // Only the last screen has an effect.
         oper->SetProjectionScreenForShadows(MakeInfinitePlane(ZEOMathPlane({-20, 0, 0}, ZEOMathI)), 1);
         if (isBody) {
           oper->SetProjectionScreenForShadows(ZEOMathPlane({0, -20, 0}, ZEOMathJ), 1);
@@ -153,7 +153,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, TurnsFacesToTheViewer) {
   }
 }
 
-// From a point the shadow grows with the distance. The wires are its border.
+// Seen from a point, the shadow grows with the distance. The wires are its border.
 TEST_F(ZEOQDPolySilhouetteTopOperTest, SeesFromAPoint) {
   ZEOBody* body = Make(support::MakeCube(2));
   for (const bool isWire : {false, true}) {
@@ -169,7 +169,7 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, SeesFromAPoint) {
   }
 }
 
-// It casts no shadow, but the line is there, as far as it isn't in the shadow of others.
+// The sheet casts no shadow, but its line is shown, except where it is in the shadow of other bodies.
 TEST_F(ZEOQDPolySilhouetteTopOperTest, ShowsTheWiresOfASheetSeenEdgewise) {
   ZEOBody* sheet = MakeBody(factory, support::MakeSquare(2), Kind::Skin);
   const struct {
@@ -192,7 +192,8 @@ TEST_F(ZEOQDPolySilhouetteTopOperTest, ShowsTheWiresOfASheetSeenEdgewise) {
   }
 }
 
-// Former configurations tell the faces of the partition apart: by rays cast on them all, or picked one by one.
+// Older configurations find the shadows among the faces of the partition in another way: with rays on all of them, or
+// by picking them one by one.
 TEST_F(ZEOQDPolySilhouetteTopOperTest, GivesTheSameInFormerConfigurations) {
   const ZEORef<ZEOSoftwareConfiguration> former(GetKVXSoftwareConfiguration(8000));
   const ZEOListPtrZEOBody bodies{Make(support::MakeTorus(6, 2, 40, 20).Turn({1, 0, 0}, 0.3)),

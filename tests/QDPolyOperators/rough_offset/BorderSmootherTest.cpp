@@ -29,7 +29,7 @@ ZEORef<ZEOPolyMeshImpl> MakeMesh(const Triangles& triangles) {
   return mesh;
 }
 
-// Two wings of 50 x 40 with a right angle between them, into which the normals point.
+// Makes two wings of 50 x 40 with a right angle between them, into which the normals point.
 Triangles MakeBentStrip(int divisions = 1) {
   Triangles strip;
   const int size = 2 * divisions + 1;
@@ -43,7 +43,7 @@ Triangles MakeBentStrip(int divisions = 1) {
   return strip;
 }
 
-// A square of 100 with square holes of 20, given by their lowest corners.
+// Makes a square of 100 with square holes of 20, given by their lowest corners.
 Triangles MakeFrame(const std::vector<ZEOMathPoint>& holes = {{40, 40, 0}}) {
   Triangles frame = MakeSquare(100, 5);
   std::erase_if(frame.corners, [&](const std::array<int, 3>& corners) {
@@ -56,7 +56,7 @@ Triangles MakeFrame(const std::vector<ZEOMathPoint>& holes = {{40, 40, 0}}) {
   return frame;
 }
 
-// A pyramid without base, of 60 on 20 x 20. Most triangles around its tip lie on one side.
+// Makes a pyramid without a base, 60 high on 20 x 20. Most triangles around its tip lie on one side.
 Triangles MakeSpike() {
   Triangles spike;
   spike.points = {{0, 0, 60}, {10, -10, 0}, {10, 10, 0}, {-10, 10, 0}};
@@ -66,7 +66,7 @@ Triangles MakeSpike() {
   return spike;
 }
 
-// Open at both ends, thinner than its offset.
+// Makes a tube that is open at both ends, and thinner than its offset.
 Triangles MakeThinTube() {
   Triangles tube = MakeCylinder(2, 40, 24);
   std::erase_if(tube.corners, [&](const std::array<int, 3>& corners) {
@@ -85,7 +85,7 @@ double GetCurveLength(const MeshCurves& curves, const MeshCurve& curve) {
   return length;
 }
 
-// It reaches past all borders of the sheet.
+// Makes the offset of the sheet. It extends beyond all borders of the sheet.
 ZEORef<ZEOPolyMeshImpl> MakeOffset(const ZEOIPolyMesh& sheet, double value, double& voxelSize) {
   ZEORef<ZEOPolyMeshImpl> offset(ZEOPolyMeshImpl::New(1, 0, 0));
   const std::unique_ptr<ZEOPolyMeshOffset> oper(
@@ -97,7 +97,8 @@ ZEORef<ZEOPolyMeshImpl> MakeOffset(const ZEOIPolyMesh& sheet, double value, doub
   return offset;
 }
 
-// The next point always lies in a triangle of the one before.
+// Checks that the curve is closed, that two successive points always lie in a common triangle, and that points have the
+// right position.
 void CheckCurve(const MeshCurves& curves, const MeshCurve& curve) {
   EXPECT_EQ(curve.front(), curve.back());
   for (std::size_t k = 0; k + 1 < curve.size(); ++k) {
@@ -142,7 +143,7 @@ TEST(BorderSmoother, CurvesHaveTheLengthOfTheOffsetBorder) {
   }
 }
 
-// The normals of all triangles together, as long as the areas.
+// Returns the sum of the normals of all triangles, each as long as the triangle's area.
 ZEOMathVector GetSumOfNormals(const Triangles& triangles) {
   ZEOMathVector sum;
   for (const auto& [a, b, c] : triangles.corners) {
@@ -157,7 +158,7 @@ struct ResultCase {
   Triangles sheet;
   double offset;
   double area, border;
-  double volume;  // Of the thick surface.
+  double volume;  // of the thick surface
 };
 
 class BorderSmootherResult : public testing::TestWithParam<bool> {
@@ -214,10 +215,10 @@ TEST_P(BorderSmootherResult, HasCleanBordersAndKnowsItsSources) {
       EXPECT_EQ(result->GetCells(2).Size(), 1);
       EXPECT_NEAR(triangles.GetArea(), c.area, 0.01 * c.area);
       EXPECT_GT(GetSumOfNormals(triangles) * GetSumOfNormals(GetTriangles(*sheet)), 0);
-      // Cuts by distance pass corners a little rounded.
+      // Cuts by distance slightly round the corners.
       EXPECT_NEAR(GetLength(*result), c.border, (isCutByDistance ? 1.5 : 0.5) * voxelSize);
     }
-    // Edges of a thick surface also stand between the borders.
+    // Thick surfaces also have edges between the borders.
     for (ZEOCell* cell : result->GetCells()) {
       if (cell->GetDimension() != 2 && (cell->GetDimension() != 1 || isThick)) continue;
       const ZEOListPtrZEOGeometry sources = journal->GetFirsts(*cell);

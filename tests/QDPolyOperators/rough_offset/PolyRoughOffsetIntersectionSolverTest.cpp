@@ -14,8 +14,8 @@ namespace {
 
 using Outline = std::vector<ZEOMathPoint2D>;
 
-// A flat square mesh of uneven triangles, from (0, 0) to (size, size), on which curves are drawn by their corners. The
-// input lies below it, up to a width.
+// A flat square mesh of irregular triangles, from (0, 0) to (size, size), on which curves are drawn by their corners.
+// The input lies below it, from x = 0 to `inputWidth`.
 class Drawing {
  public:
   Drawing(int size, unsigned seed, double inputWidth = 1) : _Mesh(ZEOPolyMeshImpl::New(1, 0, 0)) {
@@ -60,7 +60,7 @@ class Drawing {
     curves->curves.push_back(std::move(curve));
   }
 
-  // Between the curves and lines from their ends to (0, 0).
+  // Returns the area between the curves and the lines from their ends to (0, 0).
   double GetArea() const {
     double area = 0;
     for (const MeshCurve& curve : curves->curves) {
@@ -77,7 +77,7 @@ class Drawing {
  private:
   static constexpr double Near = 1e-9;
 
-  // The parts of the way at which it begins or meets bars of the mesh.
+  // Returns where a line begins or meets bars of the mesh, as parts of its length.
   std::vector<double> FindBars(const ZEOMathPoint2D& from, const ZEOMathPoint2D& to) const {
     std::vector<double> parts = {0};
     const ZEOMathLine2D way(from, to);
@@ -139,7 +139,7 @@ struct Case {
 };
 
 TEST(PolyRoughOffsetIntersectionSolver, UnitesWhatCurvesEnclose) {
-  const double disc = 30 * std::sin(std::numbers::pi / 30);  // Of radius 1.
+  const double disc = 30 * std::sin(std::numbers::pi / 30);  // of radius 1
   const Case cases[] = {
       {"one rectangle", {MakeRectangle(1.5, 1.5, 6.5, 5.5)}, 20, 1},
       {"rectangle along bars", {MakeRectangle(1, 2, 8, 5)}, 21, 1},
@@ -173,7 +173,7 @@ TEST(PolyRoughOffsetIntersectionSolver, UnitesWhatCurvesEnclose) {
   }
 }
 
-// The offset mesh may end before the border of the input does.
+// The offset mesh may end before the border of the input.
 TEST(PolyRoughOffsetIntersectionSolver, KnowsTheSidesOfCurvesThatReachTheBorder) {
   const Outline upwards = {{6, 0}, {6, 10}};
   const Case cases[] = {

@@ -11,7 +11,7 @@ using support::Triangles;
 
 namespace {
 
-// A square of 3 x 3 without the tile whose low corner is given.
+// Makes a square of 3 x 3 without the tile whose low corner is given.
 Triangles MakeSquareWithoutTile(double x, double y) {
   Triangles square = MakeSquare(3, 3);
   const ZEOMathPoint middle(x + 0.5, y + 0.5, 0);
@@ -22,7 +22,7 @@ Triangles MakeSquareWithoutTile(double x, double y) {
   return square;
 }
 
-// Stands across the tile at the origin of the square.
+// Makes a wall that stands across the tile with the low corner (1, 0).
 Triangles MakeWall() { return MakeSquare(0.4).Turn({1, 0, 0}, 1.5).Move(1.2, 0.45, -0.2); }
 
 TEST(BorderFiller, FillsNotchesUpToASize) {
@@ -50,7 +50,7 @@ TEST(BorderFiller, FillsNotchesUpToASize) {
   }
 }
 
-// Between the wings of a strip that is folded along x = 1 and has lost the tiles at the fold.
+// The strip is folded along x = 2, and lacks the tiles beside the fold.
 TEST(BorderFiller, PutsAPointIntoFoldedNotches) {
   Triangles strip = MakeSquare(4, 4);
   std::erase_if(strip.corners, [&](const std::array<int, 3>& corner) {

@@ -21,7 +21,7 @@ using namespace support;
 
 namespace {
 
-// A cube with a rounded mantle of this thickness.
+// Returns the volume of a cube with a rounded layer of thickness `o` around it.
 double GetMantledCube(double o, double size = 100) {
   return size * size * size + 6 * size * size * o + 3 * size * std::numbers::pi * o * o +
          4 * std::numbers::pi / 3 * o * o * o;
@@ -40,7 +40,7 @@ class RoughOffset : public OperatorTest {
     return Run(oper, [&] { maxDeviationCode = oper->GetMaxDeviation(maxDeviation, nullptr); });
   }
 
-  // How many faces each created face comes from, in the order of creation.
+  // Returns for each created face the number of faces from which it comes, in the order of creation.
   std::vector<int> CountSources() const {
     std::vector<int> counts;
     for (const Item& item : GetItems()) {
@@ -59,7 +59,7 @@ struct VolumeCase {
   double offset;
   double volume;
   int nbLumps;
-  std::vector<int> sources;  // Of each face.
+  std::vector<int> sources;  // of each face
 };
 
 TEST_F(RoughOffset, OfVolumes) {
@@ -100,7 +100,7 @@ struct SurfaceCase {
   Triangles input;
   double offset;
   double area, border;
-  double volume;  // Between the surface and its offset.
+  double volume;  // between the surface and its offset
   int nbShells;
 };
 
@@ -119,7 +119,7 @@ TEST_F(RoughOffset, OfSurfaces) {
     return std::min(column, row) > 0 && std::max(column, row) < 4 && (column + row) % 2 == 0;
   });
   grille.groups.resize(grille.corners.size());
-  // Two squares that touch in a corner and rise from there: their own offsets would cross.
+  // Two squares that touch in a corner and rise from there. Separate offsets of them would cross.
   Triangles wings = MakeSquare(100, 2);
   std::erase_if(wings.corners, [&](const std::array<int, 3>& corner) {
     const ZEOMathPoint middle =
@@ -171,7 +171,7 @@ TEST_F(RoughOffset, OfSurfaces) {
   }
 }
 
-// A cut that ends inside a face has no faces on both sides that tell where it comes from.
+// An edge that ends inside a face has the same face on both sides, so it can't be identified by its faces.
 TEST_F(RoughOffset, ThickSurfacesTellOfEdgesInsideFaces) {
   ZEOBody* sheet = MakeBody(factory, MakeSquare(4), Kind::Skin);
   ZEOBody* cutter = MakeBody(factory, MakeSquare(4).Turn({1, 0, 0}, std::numbers::pi / 2).Move(-2, 2, -2), Kind::Skin);
@@ -184,9 +184,9 @@ TEST_F(RoughOffset, ThickSurfacesTellOfEdgesInsideFaces) {
   EXPECT_NEAR(triangles.GetVolume(), 8, 0.3 * triangles.GetArea() * maxDeviation);
 }
 
-// Whether triangles lie on each other beside a bar that they share, over more than a hundredth.
+// Returns whether two triangles overlap beside a common bar, by more than 0.01.
 bool IsFolded(const Triangles& triangles) {
-  std::map<std::pair<int, int>, int> apexes;  // By bar, in the sense of its triangle.
+  std::map<std::pair<int, int>, int> apexes;  // by bar, in the direction of its triangle
   for (const auto& [a, b, c] : triangles.corners) {
     for (const auto& [from, to, apex] : {std::array{a, b, c}, {b, c, a}, {c, a, b}}) apexes[{from, to}] = apex;
   }
@@ -201,8 +201,8 @@ bool IsFolded(const Triangles& triangles) {
   });
 }
 
-// Of the first sheet, the border of the offset runs back and forth above its corners. The ribbon of few faces around
-// the hole of the second one passes through the offset, and others fold. The third one needs a finer grid.
+// Above the corners of the first sheet, the border of the offset runs back and forth. A ribbon of few faces around the
+// hole of the second sheet would pass through the offset, and others would fold. The third sheet needs a finer grid.
 TEST_F(RoughOffset, EnclosesThickSurfacesWithBumpyBorders) {
   const struct {
     double offset;
@@ -234,7 +234,7 @@ TEST_F(RoughOffset, EnclosesThickSurfacesWithBumpyBorders) {
   }
 }
 
-// The ribbon of few faces cuts a corner of the offset.
+// A ribbon of few faces would cut a corner of the offset.
 TEST_F(RoughOffset, ThickSurfacesNeverPassThroughThemselves) {
   Triangles cup = MakeBox({0, 0, 0}, {7, 2, 8}).Turn(ZEOMathJ, 0.7);
   cup.corners.resize(10);
@@ -245,7 +245,8 @@ TEST_F(RoughOffset, ThickSurfacesNeverPassThroughThemselves) {
   EXPECT_TRUE(kit.IsZEOBodyReady(*result));
 }
 
-// On the hollow side of a bend nothing is left above a flange that is shorter than the distance, but all of the wall.
+// On the hollow side of a bend, a flange that is shorter than the distance has no offset. The wall has one where the
+// flange isn't nearer.
 TEST_F(RoughOffset, PassesShortFlanges) {
   Triangles bend;
   for (const double y : {0, 80}) {
@@ -258,7 +259,8 @@ TEST_F(RoughOffset, PassesShortFlanges) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 80 * (60 - std::sqrt(12 * 12 - 2 * 2)), 150);
 }
 
-// A step without riser: the offset of its tread ends where the edge of the floor below is nearer than its own edge.
+// A step without a riser. The offset of its tread ends where the edge of the floor below is nearer than the tread's own
+// edge.
 TEST_F(RoughOffset, EndsWhereAnotherBorderIsNearer) {
   const struct { double height, ofWalls, ofEnds; } cases[] = {{8, 104 * 10, 2 * 486.3}, {10, 110 * 10, 2 * 510.7}};
   for (const auto& [height, ofWalls, ofEnds] : cases) {
@@ -275,7 +277,7 @@ TEST_F(RoughOffset, EndsWhereAnotherBorderIsNearer) {
   }
 }
 
-// The grid has bars of the offset one resolution beside the line above this border.
+// Because of the grid, the offset has bars one resolution beside the line above this border.
 TEST_F(RoughOffset, CutsThickSurfacesBesideLinesOfTheGrid) {
   Triangles bend;
   bend.points = {{0, 0, 0}, {6, 0, 0}, {6, 0, -10}, {0, 0, -10}, {6, -8, -10}, {0, -8, -10}};
@@ -304,8 +306,8 @@ TEST_F(RoughOffset, ThickensSkinsThatAreOpenAtAHollowEdge) {
   EXPECT_NEAR(GetTriangles(*result).GetVolume(), 65.9, 1);
 }
 
-// A step without riser, open on the other sides, too. Above its tread the offset ends where the upper edge is nearer.
-// The outer border is nearer to what lies below, but goes on elsewhere.
+// A step without a riser, which is open on the other sides, too. Above its tread, the offset ends where the upper edge
+// is nearer. The outer border is nearer to what lies below, but continues elsewhere.
 TEST_F(RoughOffset, ThickSurfacesKnowAboveWhichBorderTheyEnd) {
   std::mt19937 random(1);
   Triangles step =
@@ -323,7 +325,7 @@ TEST_F(RoughOffset, ThickSurfacesKnowAboveWhichBorderTheyEnd) {
   EXPECT_NEAR(GetTriangles(*result).GetVolume(), 110, 2);
 }
 
-// Between two walls that are twice the distance apart. Other sheets keep their offsets.
+// Two walls are twice the distance apart, so nothing is left between them. Other sheets keep their offsets.
 TEST_F(RoughOffset, LeavesOutSheetsOfWhichNothingIsLeft) {
   Triangles channel = MakeBox({0, 0, 0}, {20, 50, 50});
   std::erase_if(channel.corners, [&](const std::array<int, 3>& corner) {
@@ -339,14 +341,14 @@ TEST_F(RoughOffset, LeavesOutSheetsOfWhichNothingIsLeft) {
   EXPECT_NEAR(GetTriangles(*result).GetArea(), 10'000, 50);
 }
 
-// Without one side of the pocket. What comes out inside hangs together with nothing else.
+// One side of the pocket is missing. The part of the offset inside the pocket isn't connected to the rest.
 TEST_F(RoughOffset, KeepsWhatComesOutInAPocket) {
   const struct {
     const char* name;
-    ZEOMathPoint size, low, high;  // Of the block, and the pocket's corners.
-    int openTo, withoutSide;       // Axes: to the block's upper side, and without the pocket's side at `place`.
+    ZEOMathPoint size, low, high;  // the block's size and the pocket's corners
+    int openTo, withoutSide;       // axes: of the opening, and of the missing side at `place`
     double place;
-    std::array<int, 4> rim;  // Corners of the block around the opening.
+    std::array<int, 4> rim;  // corners of the block around the opening
     double offset, area;
   } cases[] = {
       {"walls that nearly meet", {5, 8, 7}, {1, 1, 1}, {4, 7, 7}, 2, 0, 1, {4, 5, 7, 6}, -1.7, 519},
@@ -373,7 +375,7 @@ TEST_F(RoughOffset, KeepsWhatComesOutInAPocket) {
   }
 }
 
-// The healing that thinned offsets rarely need changes nothing when it is forced.
+// Decimated offsets rarely need healing. If it is forced, it changes nothing.
 TEST_F(RoughOffset, StaysTheSameWhenItIsHealed) {
   const Forced<int> healing(ZEOQDPolyVariables::PolyRoughOffset_ForceHealingWithOverlay, 1);
   const ZEOBody* hollow = Offset(MakeBody(factory, MakeHollowCube()), 10);
@@ -385,7 +387,7 @@ TEST_F(RoughOffset, StaysTheSameWhenItIsHealed) {
   EXPECT_NEAR(GetTriangles(*sheet).GetArea(), 10'000, 50);
 }
 
-// The normal of the sheet points down. Developers may have the offset cut out of the whole envelope.
+// The normal of the sheet points down. With an option for developers, the offset is cut out of the whole envelope.
 TEST_F(RoughOffset, OfSurfacesLiesOnTheRightSideAndFacesAsTheyDo) {
   for (const int isFromEnvelope : {0, 1}) {
     const Forced<int> envelope(ZEOQDPolyVariables::PolyRoughOffset_EnvelopToSurface, isFromEnvelope);
@@ -418,7 +420,7 @@ TEST_F(RoughOffset, AroundEverything) {
   EXPECT_EQ(CountSources(), (std::vector<int>{6, 6}));
 }
 
-// How it gets there changes with these, but not where.
+// These options change how the offset is computed, but not its position.
 TEST_F(RoughOffset, LiesWhereItDidWithOtherOptions) {
   using Set = std::function<void(ZEOQDPolyRoughOffsetTopOper&)>;
   const std::pair<const char*, Set> cases[] = {
@@ -438,7 +440,7 @@ TEST_F(RoughOffset, LiesWhereItDidWithOtherOptions) {
   }
 }
 
-// Files of each domain, for developers.
+// For developers, the operator can write files for each domain.
 TEST_F(RoughOffset, ShowsItsStepsWhenTheEnvironmentAsks) {
   const std::string folder = std::filesystem::temp_directory_path() / ("Steps." + std::to_string(::getpid()) + "/");
   const Forced<int> debug(ZEOQDPolyVariables::PolyRoughOffset_DebugBorderSmoother, 1);
@@ -474,7 +476,7 @@ TEST_F(RoughOffset, TellsWhyItFails) {
     EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetOffsetValue_ERR_9225");
     EXPECT_EQ(maxDeviationCode, E_FAIL);
   }
-  // The smallest of lumps that shrink has the smallest voxels: also these must be large enough.
+  // Of several shrinking lumps, the smallest one has the smallest voxels. These must be large enough, too.
   ZEOBody* lumps = MakeBody(factory, MakeCube(1).Append(MakeCube(0.2).Move(0.61, 0, 0)));
   EXPECT_FALSE(Offset(lumps, -1e-5));
   EXPECT_TRUE(Offset(lumps, -std::stod(error->GetNLSAdviceParams().CStr())));
@@ -488,7 +490,7 @@ TEST_F(RoughOffset, TellsWhyItFails) {
   EXPECT_FALSE(Offset(MakeBody(factory, MakeCube(100), Kind::Skin), 55));
   EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRoughOffsetInternalError_ERR_9227");
 
-  // Nobody has joined them. On the other side their offsets lie apart.
+  // The sheets touch, but aren't joined, so their offsets cross. On the other side, the offsets lie apart.
   const Triangles wall = MakeSquare(100).Turn({1, 0, 0}, std::numbers::pi / 2).Invert(),
                   angle = MakeSquare(100).Append(wall);
   EXPECT_FALSE(Offset(MakeBody(factory, angle, Kind::Skin), -5));
@@ -522,7 +524,7 @@ TEST_F(RoughOffset, TellsBeforehandWhatIsPossible) {
   EXPECT_EQ(oper->GetMaxDeviation(deviation, nullptr), S_OK);
   EXPECT_EQ(deviation, -1);
 
-  // The distance that it names is one that it takes.
+  // The smallest distance that the operator reports is accepted.
   ASSERT_EQ(oper->GetApproximationOfMinOffsetValue(least), S_OK);
   oper->SetOffsetValue(least);
   EXPECT_EQ(oper->GetApproximationOfMinMaxDeviation(deviation), S_OK);

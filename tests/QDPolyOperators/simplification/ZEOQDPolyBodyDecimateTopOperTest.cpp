@@ -66,8 +66,8 @@ TEST_F(ZEOQDPolyBodyDecimateTopOperTest, FreezesBorders) {
   EXPECT_EQ(CountEdgePoints(*Decimate(disc, 0.01, true)), nbPoints);
 }
 
-// Of a cylinder with two borders of 64 bars: what the faces may lose is bound by what the edges may, and by the angles
-// that their bars may make.
+// The cylinder has two borders of 64 bars. These lose points only as far as both deviations, and the angle between
+// bars, allow.
 TEST_F(ZEOQDPolyBodyDecimateTopOperTest, LimitsEdgesOnTheirOwn) {
   ZEOBody* cylinder = MakeBody(factory, MakeCylinder(3, 5, 64));
   const int nbPoints = CountEdgePoints(*cylinder);
@@ -91,7 +91,7 @@ TEST_F(ZEOQDPolyBodyDecimateTopOperTest, LimitsEdgesOnTheirOwn) {
   }
 }
 
-// A body of wires always gives another body, if need be with the same wires.
+// The result for wires is always a new body, even if it contains the same wires.
 TEST_F(ZEOQDPolyBodyDecimateTopOperTest, ThinsOutWires) {
   ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
   ZEOBody* result = Decimate(wire, 0.01);

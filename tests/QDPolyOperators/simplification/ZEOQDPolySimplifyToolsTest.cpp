@@ -23,8 +23,8 @@ using testing::ElementsAre;
 
 TEST(SimplifyTools, MergesVolumes) {
   struct {
-    std::vector<std::vector<int>> toMerge;  // Of three boxes in a row.
-    std::vector<double> lengths;            // Of the volumes that result.
+    std::vector<std::vector<int>> toMerge;  // of three boxes in a row
+    std::vector<double> lengths;            // of the resulting volumes
     std::vector<int> removedFaces;
   } const cases[] = {{{}, {3}, {1, 2}},
                      {{{0, 1}}, {1, 2}, {1}},
@@ -70,7 +70,7 @@ TEST(SimplifyTools, MergesVolumes) {
   }
 }
 
-// A lump may hold volumes that lie apart. Walls go, wires and vertices in the matter stay.
+// A lump may contain volumes that lie apart. Walls in the matter are removed, wires and vertices stay.
 TEST(SimplifyTools, KeepsVolumesApart) {
   support::Factory factory;
   const support::Row row(factory);
@@ -105,7 +105,7 @@ TEST(SimplifyTools, NothingToMerge) {
   EXPECT_FALSE(ZEOQDPolySimplifyTools::SimplifyVolumicBody(*skin, nullptr, nullptr, nullptr));
 }
 
-// Two boxes with a common wall of two faces. They merge across one of them, the other one stays inside.
+// Two boxes with a common wall of two faces. They are merged across one of these faces, and the other one stays inside.
 TEST(SimplifyTools, KeepsAWall) {
   support::Factory factory;
   support::Triangles mesh;
@@ -170,7 +170,7 @@ TEST(SimplifyTools, KeepsAnyWalls) {
   }
 }
 
-// The faces of cubes in loose groups.
+// Makes open shells from the faces of three cubes.
 class ClosedShells : public testing::Test {
  protected:
   // Faces of the first cube count from 0, of the second one from 6, and so on.
@@ -215,7 +215,7 @@ TEST_F(ClosedShells, FromOpenOnes) {
   }
 }
 
-// Four bowls with a common rim: at no edge are there just two of them.
+// Four bowls with a common rim, so each of its edges has four faces.
 TEST_F(ClosedShells, ThatTouchAllAround) {
   support::Triangles bowls;
   for (const ZEOMathPoint& corner :
@@ -237,7 +237,7 @@ TEST_F(ClosedShells, ThatTouchAllAround) {
 }
 
 TEST_F(ClosedShells, BoundOneVolume) {
-  // A cube with a void, and another cube; boundaries come in pieces.
+  // A cube with a void, and another cube. Their boundaries are given in pieces.
   support::Triangles mesh = support::MakeCube(3);
   mesh.Append(support::MakeCube(1).Invert()).Append(support::MakeCube(1).Move(5, 0, 0));
   ZEOBody* solid = support::MakeBody(factory, mesh);

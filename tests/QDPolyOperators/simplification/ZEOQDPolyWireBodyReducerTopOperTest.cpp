@@ -11,7 +11,7 @@ class WireBodyReducer : public PlanarTest {
     oper->SetMinimalDistance(distance, isCurvilinear);
     return oper;
   }
-  // Two uprights of height 8, joined in the middle by a bar of that width.
+  // Makes two uprights of height 8, connected in the middle by a bar of the given width.
   ZEOBody* MakeH(double width) {
     return MakeWires(
         {{{0, 0, 0}, {0, 4, 0}, {0, 8, 0}}, {{width, 0, 0}, {width, 4, 0}, {width, 8, 0}}, {{0, 4, 0}, {width, 4, 0}}});
@@ -40,7 +40,7 @@ TEST_F(WireBodyReducer, LeavesLongWiresAlone) {
   EXPECT_EQ(Run(Create(h, 1)), h);
 }
 
-// Records may hold such wires.
+// Records may contain such wires.
 TEST_F(WireBodyReducer, RefusesEdgesWithoutEnds) {
   ZEOBody* body = factory->CreateBody();
   ZEOWire* wire = factory->CreateWire();
@@ -55,7 +55,8 @@ TEST_F(WireBodyReducer, RefusesEdgesWithoutEnds) {
   EXPECT_EQ(oper->RunAndGetResult(result, error.Out()), E_FAIL);
 }
 
-// A detour is short between its ends, but not along itself. Then it stays as a closed wire.
+// The distance between the ends of the detour is short, but the detour itself is long. If only the distance counts, its
+// ends are merged, and it stays as a closed wire.
 TEST_F(WireBodyReducer, MeasuresAlongWires) {
   const Points detour = {{0, 4, 0}, {0, 4, 5}, {0.5, 4, 5}, {0.5, 4, 0}};
   ZEOBody* network = MakeWires({{{0, 0, 0}, {0, 4, 0}, {0, 8, 0}}, {{0.5, 0, 0}, {0.5, 4, 0}, {0.5, 8, 0}}, detour});
@@ -65,7 +66,7 @@ TEST_F(WireBodyReducer, MeasuresAlongWires) {
   EXPECT_EQ(result->GetNbDomains(), 5);
 }
 
-// Of two short wires side by side, none stays.
+// Two short wires between the same ends are both removed.
 TEST_F(WireBodyReducer, RemovesDoubleWires) {
   ZEOBody* network = MakeWires({{{0, 0, 0}, {0, 4, 0}, {0, 8, 0}},
                                 {{0.5, 0, 0}, {0.5, 4, 0}, {0.5, 8, 0}},
@@ -91,7 +92,8 @@ TEST_F(WireBodyReducer, RepairsInThePlane) {
   }
 }
 
-// Edges bend towards their new end, all along or near it alone. One that starts and ends there moves its ends alone.
+// Edges bend towards their new end, either along their whole length or only near it. If an edge starts and ends there,
+// only its ends move.
 TEST_F(WireBodyReducer, BendsWires) {
   Points upright;
   for (int k = 0; k <= 8; ++k) upright.emplace_back(0, 0.5 * k, 0);
@@ -117,8 +119,8 @@ TEST_F(WireBodyReducer, BendsWires) {
   }
 }
 
-// The third junction is only near to the other two when they are one. There is a next pass when the plane shows that
-// moved wires cross others, here the last one.
+// The third junction is only near the other two when these are merged. A further pass only follows if moved wires cross
+// others in the plane, here the last one.
 TEST_F(WireBodyReducer, GoesOnAfterARepair) {
   const ZEOMathPoint a(0, 0, 0), b(0.9, 0, 0), c(0.45, 0.95, 0);
   ZEOBody* network = MakeWires({{a, {-3, 0, 0}},
@@ -148,7 +150,7 @@ TEST_F(WireBodyReducer, GoesOnAfterARepair) {
   }
 }
 
-// A wire that is too long itself goes with its ends, when nothing is left of it.
+// A wire that is longer than the distance is also removed if its ends are merged, and nothing is left of it.
 TEST_F(WireBodyReducer, LeavesNoEmptyWires) {
   const ZEOMathPoint a(0, 0, 0), b(0.9, 0, 0), c(1.6, 0.3, 0);
   ZEOBody* network = MakeWires({{a, {-3, 0, 0}}, {b, {1, -4, 0}}, {c, {4, 3, 0}}, {a, b}, {b, c}, {a, c}});

@@ -17,7 +17,7 @@ namespace {
 using Points = ZEOListValZEOMathPoint;
 using testing::ElementsAre;
 
-constexpr double FarAngle = 25, NearAngle = 20;  // In degrees: more and less than a bar may turn.
+constexpr double FarAngle = 25, NearAngle = 20;  // in degrees, above and below the largest turn of a bar
 
 struct Options {
   double deviation = 0;
@@ -62,7 +62,7 @@ class WireOptimizer : public support::OperatorTest {
   ZEOQDPolyBasicToolKit kit{polyFactory, nullptr};
 };
 
-// Along x, with a corner to the side of the height that is given.
+// Makes a wire along x, whose two legs deviate from x by an angle.
 Points MakeTurn(double degrees) {
   const double angle = degrees * ZEODegreeToRadian;
   return {{-1, 0, 0}, {0, std::tan(angle), 0}, {1, 0, 0}};
@@ -121,7 +121,7 @@ TEST_F(WireOptimizer, PointsThatGo) {
   }
 }
 
-// How far a point is from a polyline.
+// Returns the distance of a point from a polyline.
 double DistanceTo(const Points& line, const ZEOMathPoint& point) {
   double smallest = ZEOMathInfinite;
   for (int k = 1; k < line.Size(); ++k) {
@@ -151,7 +151,7 @@ TEST_F(WireOptimizer, StaysNearToTheShape) {
   }
 }
 
-// Gentle and wild walks, closed or not, whose steps are long, shorter than the resolution, or both.
+// Random walks with gentle or sharp turns, closed or not. Their steps are long, shorter than the resolution, or both.
 TEST_F(WireOptimizer, RandomWiresKeepTheTolerance) {
   constexpr double resolution = 0.001;
   std::mt19937 random(1);
@@ -173,7 +173,7 @@ TEST_F(WireOptimizer, RandomWiresKeepTheTolerance) {
   }
 }
 
-// Stored tangents stand for the first and the last bar, and pass to the new curve.
+// Stored tangents replace the directions of the first and the last bar, and are copied to the new curve.
 TEST_F(WireOptimizer, StoredTangents) {
   const Points points = MakeTurn(FarAngle);
   ZEOEdge* edge = MakeEdge(points);
@@ -188,7 +188,7 @@ TEST_F(WireOptimizer, StoredTangents) {
   EXPECT_EQ(end, ZEOMathVector(1, 0, 0.1));
 }
 
-// A new body has the wires that did not change, and of those that did the edges that did not.
+// The new body contains the unchanged wires, and the unchanged edges of changed wires.
 TEST_F(WireOptimizer, ImagesAndJournal) {
   const double close = 0.0004;
   ZEOEdge* straight = MakeEdge({{0, 0, 0}, {9, 0, 0}});
@@ -238,19 +238,20 @@ TEST_F(WireOptimizer, ImagesAndJournal) {
   EXPECT_THAT(items[0].firsts, ElementsAre(changed));
   EXPECT_THAT(items[0].lasts, ElementsAre(image));
 
-  // What is clean stays as it is.
+  // A clean body is returned unchanged.
   ZEOBody* again = Run(Create(result));
   EXPECT_EQ(again, result);
   EXPECT_TRUE(GetItems().empty());
 }
 
-// The new edge lies on the supports of the old one, at the same places.
+// The new edge lies on the supports of the old one, at the same positions.
 TEST_F(WireOptimizer, LyingOn) {
   const Points points{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {2, 2, 0}};
   ZEOEdge* edge = MakeEdge(points);
   ZEOGeoPolyCurve& curve = *edge->GetPolyCurve();
 
-  // An edge that runs the other way with less points, one coupled by some places, a plane, and no geometry at all.
+  // The supports are an edge that runs the other way with fewer points, without a coupling; an edge that is coupled at
+  // some positions; and a plane.
   ZEOEdge *reversed = MakeEdge({{2, 2, 0}, {2, 0, 0}, {0, 0, 0}}),
           *coupled = MakeEdge({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}});
   edge->SetLyingOn(*reversed, nullptr);
@@ -296,8 +297,8 @@ TEST_F(WireOptimizer, LyingOn) {
   }
 }
 
-// Without its middle point the first edge would pass through the tip of one that begins at its end. What crosses before
-// may do so afterwards.
+// Without its middle point, the first edge would cross the tip of the second one, which begins at its end. Edges that
+// already cross may still do so afterwards.
 TEST_F(WireOptimizer, KeepsNearEdgesApart) {
   const struct {
     Points second;

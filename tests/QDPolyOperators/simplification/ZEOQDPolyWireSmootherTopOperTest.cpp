@@ -6,7 +6,7 @@ namespace {
 
 class WireSmoother : public PlanarTest {
  protected:
-  // Bars of length 1 along the axis, whose inner points stand above and below it.
+  // Makes bars along x. The points between them lie alternately above and below the axis.
   static Points MakeZigzag(int nbBars, double height) {
     Points points;
     for (int k = 0; k <= nbBars; ++k) {
@@ -65,7 +65,7 @@ TEST_F(WireSmoother, StopsWhenSmoothEnough) {
   EXPECT_LT(heights[0], heights[1]);
 }
 
-// Long bars get points, each of which belongs to the nearer end; the middle one to both.
+// Long bars are divided. Each new point belongs to the nearer end of its bar, and one in the middle to both ends.
 TEST_F(WireSmoother, CutsLongBars) {
   ZEOBody* body = kit.CreateBodyFromListOfCells({Connect({{0, 0, 0}, {3, 0, 0}, {4, 0, 0}})});
   ZEOQDPolyWireSmootherTopOper* oper = Create(body);
@@ -85,7 +85,7 @@ TEST_F(WireSmoother, LeavesBarsAlone) {
   EXPECT_EQ(Run(Create(body, true)), body);
 }
 
-// Two sides of a narrow loop become one edge, whose wire stays, as do the wires that meet there.
+// The two sides of a narrow loop become one edge. Its wire remains, and so does the wire that ends there.
 TEST_F(WireSmoother, MergesEdges) {
   Points upper = MakeZigzag(20, 0.0015), lower = MakeZigzag(20, -0.0015);
   ZEOEdge* first = Connect(upper);

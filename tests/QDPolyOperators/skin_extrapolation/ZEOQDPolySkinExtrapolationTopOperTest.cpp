@@ -26,9 +26,9 @@ using IsAsked = bool (*)(const ZEOMathPoint& middle);
 
 class SkinExtrapolation : public OperatorTest {
  protected:
-  SkinExtrapolation() { checksJournal = false; }  // The operator keeps none.
+  SkinExtrapolation() { checksJournal = false; }  // the operator keeps none
 
-  // The border edges whose middles are asked for.
+  // Returns the border edges for whose middle `isAsked` is true.
   static ZEOListPtrZEOEdge GetBorder(const ZEOBody& skin, IsAsked isAsked) {
     ZEOListPtrZEOEdge edges;
     for (ZEOCell* edge : skin.GetCells(1)) {
@@ -40,7 +40,7 @@ class SkinExtrapolation : public OperatorTest {
     return edges;
   }
 
-  // The area of the new faces, which neither cross nor lie on each other; 0 after a failure.
+  // Returns the area of the new faces, or 0 after a failure. Checks that they neither cross nor overlap.
   template <class Border>
   double Extend(ZEOBody& skin, const Border& border, double length, int mode = BorderModeType_UNK) {
     auto* oper = ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), NewTopData(), &skin, length, border);
@@ -52,7 +52,7 @@ class SkinExtrapolation : public OperatorTest {
   }
 
   ZEOBody* MakeSkin(const Triangles& mesh) { return MakeBody(factory, mesh, Kind::Skin); }
-  // Between two rings around z; the wall's groups are the edges of each ring.
+  // Makes a wall between two rings around z. Each of its groups has one edge on each ring.
   ZEOBody* MakeWall(double lowRadius, double highRadius, double height, int nbGroups) {
     constexpr int size = 64;
     Triangles mesh;
@@ -67,7 +67,7 @@ class SkinExtrapolation : public OperatorTest {
     }
     return MakeSkin(mesh);
   }
-  // One triangle to the origin for each bar of the outline.
+  // Makes one triangle between the origin and each bar of the outline.
   static Triangles MakeFan(const std::vector<ZEOMathPoint>& outline, bool isClosed) {
     Triangles mesh;
     mesh.points = outline;
@@ -75,7 +75,7 @@ class SkinExtrapolation : public OperatorTest {
     for (int i = 0; i < size - !isClosed; ++i) mesh.AddTriangle(centre, i, (i + 1) % size, i);
     return mesh;
   }
-  // The face z = 0 of a prism, with one edge for each group of bars.
+  // Makes the face z = 0 of a prism, with one edge for each group of bars.
   ZEOBody* MakePlate(const std::vector<ZEOMathPoint>& outline, const std::vector<int>& groups) {
     Triangles mesh;
     const int size = static_cast<int>(outline.size());
@@ -90,7 +90,7 @@ class SkinExtrapolation : public OperatorTest {
     }
     return MakePart(mesh, [](const ZEOMathPoint& middle) { return middle.GetZ() == 0; });
   }
-  // Of a closed skin the faces that are asked for, so that their edges end at the corners.
+  // Makes a skin from those faces of a closed one for whose middle `isAsked` is true. So its edges end at the corners.
   ZEOBody* MakePart(const Triangles& mesh, IsAsked isAsked) {
     ZEOListPtrZEOCell faces;
     ZEORawCollint orientations;
@@ -136,7 +136,7 @@ TEST_F(SkinExtrapolation, OfAPlate) {
   withGaps.Insert(2, nullptr);
   EXPECT_NEAR(Extend(*plate, withGaps, 3), 156, 1e-9);
 
-  // A wire around it, in either sense.
+  // A wire around the plate, in either direction.
   ZEOBody* border = kit.CreateBodyFromListOfCells(ZEOListPtrZEOCell(GetBorder(*plate, All)));
   for (int sense = 0; sense < 2; ++sense) {
     EXPECT_NEAR(Extend(*plate, border, 3), 156, 1e-9);
@@ -144,7 +144,7 @@ TEST_F(SkinExtrapolation, OfAPlate) {
   }
 }
 
-// However the sheet is divided into faces, and its border into edges.
+// This holds however the sheet is divided into faces, and its border into edges.
 TEST_F(SkinExtrapolation, GoesOnAroundAnyOutline) {
   const struct {
     const char* name;
@@ -177,7 +177,7 @@ TEST_F(SkinExtrapolation, GoesOnAroundAnyOutline) {
       EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), length), area, 1e-6);
     }
   }
-  // Two triangles, whose common edge leads aslant into two corners.
+  // Two triangles, whose common edge ends in two corners, oblique to the border.
   Triangles halves;
   halves.points = {{0, 0, 0}, {10, 0, 0}, {10, 5, 0}, {0, 5, 0}};
   halves.AddTriangle(0, 1, 2, 0);
@@ -185,7 +185,7 @@ TEST_F(SkinExtrapolation, GoesOnAroundAnyOutline) {
   ZEOBody* skin = MakeSkin(halves);
   EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 2), 14 * 9 - 50, 1e-9);
 
-  // One edge all around, as faces get it that fill a wire of one edge.
+  // One edge around the whole face, as in faces that fill a wire of one edge.
   const ZEOListValZEOMathPoint corners = {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}};
   ZEOVertex* vertex = kit.BuildPolyVertexInSpace(corners[1]);
   ZEOGeoPolyCurve* curve =
@@ -210,7 +210,8 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
       EXPECT_NEAR(std::hypot(point.GetX(), point.GetY()), 5 + point.GetZ(), 1e-2);
     }
   }
-  // A flat pyramid over the origin, whose ridges lead far aslant, goes on in its planes.
+  // The ridges of a flat pyramid over the origin are very oblique to its border. Still, the pyramid is extended in its
+  // planes.
   const Triangles pyramid = MakeFan({{3, 0, -1}, {-3, 1, -1}, {-3, -1, -1}}, true);
   ZEOBody* roof = MakeSkin(pyramid);
   EXPECT_GT(Extend(*roof, GetBorder(*roof, All), 1), 0);
@@ -221,7 +222,7 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
       return std::fabs((a ^ b) * getVector(point)) < 1e-9;
     }));
   }
-  // Edges from all sides don't draw the border aside.
+  // Edges that meet the border from all directions don't shift it.
   Triangles fan = MakeFan({{10, 0, 0},
                            {10, 10, 0},
                            {6, 10, 0},
@@ -240,7 +241,7 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
   const std::vector<ZEOMathPoint> points = GetTriangles(*result).points;
   EXPECT_TRUE(std::ranges::any_of(points, [](const ZEOMathPoint& p) { return p.DistanceTo({0, -3, 0}) < 1e-9; }));
 
-  // Those that spread lead on aslant, also at the ends.
+  // Edges that diverge continue in their own directions, also at the ends.
   std::vector<ZEOMathPoint> side;
   for (int x = 3; x <= 20; ++x) side.emplace_back(x, 6, 0);
   skin = MakeSkin(MakeFan(side, false));
@@ -251,7 +252,7 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
     EXPECT_NEAR(start, std::round(start), 1e-9);
   }
 
-  // In the corners of a hole they lead along its border and back into the skin.
+  // In the corners of a hole, the edges would continue along its border and back into the skin.
   Triangles frame = MakeSquare(12, 3);
   frame.corners.erase(frame.corners.begin() + 8, frame.corners.begin() + 10);
   frame.groups.resize(frame.corners.size());
@@ -265,7 +266,7 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
     EXPECT_NEAR(Extend(*skin, ZEOListPtrZEOEdge{side}, 1), 4, 1e-9);
   }
 
-  // The other half of a round border leads along it.
+  // Where half of a round border ends, the edge beside it is the other half, which continues it.
   std::vector<ZEOMathPoint> circle;
   std::vector<int> halves;
   for (int i = 0; i < 120; ++i) {
@@ -277,8 +278,8 @@ TEST_F(SkinExtrapolation, GoesOnAsTheSkinDoes) {
   EXPECT_NEAR(Extend(*skin, GetBorder(*skin, isBehind), 2), 22 * ZEOPI, 2);
 }
 
-// At its border the faces of a rough skin meet in lines that lead anywhere, and those in its corners have edges with
-// corners inside. What goes on aslant is narrower.
+// Between the faces of a rough skin, edges meet the border in any direction. Border edges in its corners have corners
+// inside them. What is extended obliquely is narrower.
 TEST_F(SkinExtrapolation, OfARoughSkin) {
   for (const int wave : {1, 4, 7}) {
     Triangles mesh = MakeSquare(12, 3);
@@ -299,7 +300,8 @@ TEST_F(SkinExtrapolation, OfARoughSkin) {
   }
 }
 
-// Where the border bends in, its copies would run back. Extended by the radius of the bend they end in its centre.
+// Where the border bends inwards, its moved copies would run back. If it is extended by the radius of the bend, they
+// end in the bend's centre.
 TEST_F(SkinExtrapolation, CutsOutTwists) {
   for (const auto& [nbBars, nbGroups] : {std::pair(12, 1), {12, 2}, {12, 3}, {12, 6}, {12, 12}, {60, 60}}) {
     std::vector<ZEOMathPoint> outline = {{-10, -10, 0}, {10, -10, 0}, {10, 0, 0}};
@@ -318,7 +320,7 @@ TEST_F(SkinExtrapolation, CutsOutTwists) {
     const auto isAtItsEnd = [](const ZEOMathPoint& p) {
       return p.DistanceTo({2, 2, 0}) < 2.1 && p.GetY() > p.GetX() + 0.7;
     };
-    ZEOListPtrZEOEdge around = GetBorder(*plate, isAtItsEnd);  // It starts there.
+    ZEOListPtrZEOEdge around = GetBorder(*plate, isAtItsEnd);  // it starts there
     around.Append(GetBorder(*plate, All));
     for (const double length : {2, 3}) {
       SCOPED_TRACE(testing::Message() << nbGroups << " edges, length " << length);
@@ -329,8 +331,8 @@ TEST_F(SkinExtrapolation, CutsOutTwists) {
   }
 }
 
-// Two tiles lean to the side, and two sides of a pyramid meet at its edge. Each way to go on moves the ends of a border
-// and what lies between them to other places.
+// Two tiles lean to the side, and two sides of a pyramid meet at an edge. Each way to compute directions moves the
+// vertices of a border to other positions.
 TEST_F(SkinExtrapolation, GoesOnInEachDirection) {
   Triangles block;
   for (const double z : {0, -1}) {
@@ -387,7 +389,7 @@ TEST_F(SkinExtrapolation, GoesOnInEachDirection) {
     EXPECT_THAT(extend(walls, isLow, type), testing::Contains(isAt(corner)));
   }
 
-  // What all engines start with
+  // The defaults of all engines.
   const Forced straight(STATIC_korrTangEDNBAVE, 1);
   EXPECT_THAT(extend(tiles, isInFront, CompDirextType_LINEPLUSEDGINC1),
               testing::UnorderedElementsAre(isAt(alongStart), isAt(acrossMiddle), isAt(alongEnd)));
@@ -399,7 +401,7 @@ TEST_F(SkinExtrapolation, GoesOnInEachDirection) {
               testing::Contains(isAt({10 + move, 10 + move, -move})));
 }
 
-// Walls on the border of a plate, on either side.
+// Makes walls on the border of a plate, on either side.
 TEST_F(SkinExtrapolation, TurnsAroundTheBorder) {
   ZEOBody* plate = MakePlate({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, {0, 1, 2, 3});
   std::set<double> heights;
@@ -417,7 +419,7 @@ TEST_F(SkinExtrapolation, TurnsAroundTheBorder) {
   EXPECT_EQ(result->GetCells(1).Size(), 12);
 }
 
-// In a jagged border a twist may only be cut by another one, which the environment has to allow.
+// In a jagged border, a twist may only be cut by another twist. The environment decides whether this is allowed.
 TEST_F(SkinExtrapolation, CutsTwistsByOthers) {
   const std::vector<ZEOMathPoint> outline = {{0, -99, 0},     {20, 0, 0},      {4, -3.1, 0},
                                              {3.8, -3.6, 0},  {1.2, -2.2, 0},  {-0.8, -3.3, 0},
@@ -453,7 +455,7 @@ TEST_F(SkinExtrapolation, KeepsTheDistance) {
   }
 }
 
-// The faces of a flat skin meet the border at any angle: that changes nothing.
+// The edges between the faces of a flat skin may meet the border at any angle. This changes nothing.
 TEST_F(SkinExtrapolation, KeepsTheDistanceWhereJointsMeetTheBorderAslant) {
   constexpr int size = 1000;
   std::vector<ZEOMathPoint> outline;
@@ -467,8 +469,8 @@ TEST_F(SkinExtrapolation, KeepsTheDistanceWhereJointsMeetTheBorderAslant) {
   EXPECT_NEAR(Extend(*skin, GetBorder(*skin, All), 1, BorderModeType_TANGEN), area, 1e-3);
 }
 
-// Each of two tiles has one edge on the border, around three of its sides. The corners inside move as vertices do, and
-// may become some.
+// Each of two tiles has one edge on the border, around three of its sides. The corners inside these edges move like
+// vertices, and may become vertices.
 TEST_F(SkinExtrapolation, CornersInsideEdges) {
   Triangles tiles;
   for (const double y : {0, 10}) {
@@ -496,7 +498,7 @@ TEST_F(SkinExtrapolation, CornersInsideEdges) {
     }
   }
 
-  // An engine of one's own can be told alone.
+  // The same can be set for a single engine.
   SKXEngine engine(*ZEOGeoPolyFactory::GetPolyFactory(factory.Get()), nullptr);
   engine.Set_ENG_FoldEdgesType(FoldEdgesType_KORRECT);
   engine.Set_ENG_OffsetDispersionType(OffsetDispersionType_ANALYZE);
@@ -508,7 +510,7 @@ TEST_F(SkinExtrapolation, CornersInsideEdges) {
   EXPECT_NEAR(GetTriangles(*engine.TakeResultBody()).GetArea(), 216, 1e-9);
 }
 
-// A flat arch moves by the length in its middle, too, however it is treated.
+// A flat arch also moves by the full length in its middle, whatever the treatment.
 TEST_F(SkinExtrapolation, OffsetDispersion) {
   std::vector<ZEOMathPoint> outline;
   for (int i = 0; i <= 24; ++i) outline.emplace_back(10 * std::cos(ZEOPI * i / 24), 2 * std::sin(ZEOPI * i / 24), 0);
@@ -528,7 +530,7 @@ TEST_F(SkinExtrapolation, OffsetDispersion) {
   }
 }
 
-// The sides of a slot may just meet.
+// The sides of a slot end where they meet.
 TEST_F(SkinExtrapolation, ClosesSlots) {
   Triangles tiles;
   for (int y = 0; y <= 4; ++y) {
@@ -549,7 +551,8 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
     EXPECT_NEAR(Extend(*skin, slot, length), area, 1e-9);
   }
 
-  // Not where it goes on between two aprons, upright or at 12 degrees: the new faces would leave the skin.
+  // A slot isn't closed if it continues between two aprons, upright or at 12 degrees, because the new faces would leave
+  // the skin.
   for (const double angle : {std::numbers::pi / 2, std::numbers::pi / 15}) {
     Triangles withAprons = tiles;
     const double y = 40 + 10 * std::cos(angle), z = -10 * std::sin(angle);
@@ -564,7 +567,7 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
   }
 }
 
-// A hook whose end comes down to the floor.
+// A hook whose end points down to the floor.
 TEST_F(SkinExtrapolation, StaysOutOfTheSkin) {
   Triangles hook;
   for (const auto& [x, z] : {std::pair(0, 0), {10, 0}, {10, 4}, {5, 4}, {5, 1}}) {
@@ -659,7 +662,7 @@ TEST_F(SkinExtrapolation, RunsAgainWithOtherOptions) {
   EXPECT_TRUE(GetItems().empty());
 }
 
-// Somebody may drive an engine of his own, and let the operator finish.
+// A caller may prepare an engine, and let the operator finish its work.
 TEST_F(SkinExtrapolation, ExternalEngine) {
   ZEOBody* tube = MakeWall(5, 5, 4, 4);
   const ZEOListPtrZEOEdge border = GetBorder(*tube, High);
@@ -682,7 +685,7 @@ TEST_F(SkinExtrapolation, ExternalEngine) {
   EXPECT_EQ(oper->GetBorderMode(), BorderModeType_UNK);
 }
 
-// What the displays of this thread saw, by names without numbers: where points are and where arrows end.
+// What the displays of this thread have shown, by names without numbers: positions of points, and ends of arrows.
 using Places = std::set<std::pair<double, double>>;
 thread_local std::map<std::string, Places> SeenPlaces;
 thread_local std::map<std::string, int> SeenObjects;
@@ -704,8 +707,8 @@ class Recorder : public SKXVisuAdapterXXX {
   }
 };
 
-// A host sees how two tiles grow, each with one edge around three sides, and nothing becomes different by that: the
-// whole factory is saved as the same bytes.
+// A host displays how two tiles are extended, each with one edge around three sides. This doesn't change the result:
+// the whole factory is saved as the same bytes.
 TEST_F(SkinExtrapolation, Display) {
   Triangles tiles;
   for (const double y : {0, 10}) {

@@ -69,7 +69,7 @@ TEST_F(SweepDraft, BuildsStripAfterStrip) {
   }
 }
 
-// It begins at its inner corner. The others lie inside the edge.
+// The edge begins at its inner corner. The other corners lie inside it.
 TEST_F(SweepDraft, FollowsAClosedEdge) {
   for (const bool isRounded : {true, false}) {
     ZEOBody* guide = MakeWire({{{4, 6, 0}, {4, 10, 0}, {0, 10, 0}, {0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {4, 6, 0}}});
@@ -82,7 +82,7 @@ TEST_F(SweepDraft, FollowsAClosedEdge) {
   }
 }
 
-// The corner at its start is rounded so little that the arc there goes.
+// The corner at the start of the edge is rounded so little that its arc is removed.
 TEST_F(SweepDraft, FollowsAClosedEdgeInManyStrips) {
   auto* oper = Create(MakeWire({square}));
   oper->SetGlobalProfile({-0.088, pi / 2, 1.8}, {0.062, 0.8, 0.4});
@@ -91,8 +91,8 @@ TEST_F(SweepDraft, FollowsAClosedEdgeInManyStrips) {
   EXPECT_NEAR(GetArea(result), 40 * 0.062 + 0.8 * 4 * (10 - 0.8) + 0.4 * 4 * (10 - 1.6 - 0.4 * std::sin(1.8)), 0.1);
 }
 
-// The strips are wider than some details of the outlines: their corners don't see the opposite border, or only along a
-// leg.
+// The strips are wider than some details of the outlines. From the corners there, the opposite border isn't visible, or
+// only along a leg.
 TEST_F(SweepDraft, PassesOverNarrowDetails) {
   const struct {
     const char* name;
@@ -136,7 +136,8 @@ TEST_F(SweepDraft, PassesOverNarrowDetails) {
   }
 }
 
-// Where the guide is narrower than two strips, the first one has two holes, from which the next one goes on.
+// Where the guide is narrower than two strips, the first strip meets itself, and has two holes. The next strip
+// continues from both.
 TEST_F(SweepDraft, PartsAtAWaist) {
   const double flat = 238 - 6.8 * 6.8 - 8.8 * 6.8, around = 2 * (6.8 + 6.8 + 8.8 + 6.8);
   for (const bool isOneEdge : {false, true}) {
@@ -166,7 +167,7 @@ TEST_F(SweepDraft, PartsAtAWaist) {
   }
 }
 
-// At the step the first offset touches itself in a point. The second guide loses its hole, and a room behind a narrow
+// At the step, the first offset touches itself in a point. The second guide loses its hole, and a room behind a narrow
 // entry gets an offset of its own.
 TEST_F(SweepDraft, PartsWhereOffsetsTouchOrVanish) {
   const struct {
@@ -254,7 +255,8 @@ TEST_F(SweepDraft, ClosesVolumesAlongNarrowTeeth) {
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 
-// All walls are as wide as two strips, then one a little narrower. Beside them a square keeps its own offset.
+// All walls are as wide as two strips. If one is a little narrower, there is no result. A square beside them keeps its
+// own offset.
 TEST_F(SweepDraft, FillsFramesThatAreTwoStripsWide) {
   const auto make = [&](double right, bool hasSquare) {
     ZEOBody* frame = MakeLegs({{0, 0, 0}, {30, 0, 0}, {30, 16, 0}, {0, 16, 0}, {0, 0, 0}});
@@ -282,7 +284,7 @@ TEST_F(SweepDraft, FillsFramesThatAreTwoStripsWide) {
   }
 }
 
-// Legs along the direction have no faces. Where they are as long as the strip or longer, it has gaps.
+// Legs along the direction have no faces. If they are as long as the strip is high, or longer, the strip has gaps.
 TEST_F(SweepDraft, GoesUpAlongSteps) {
   const Points open = {{0, 0, 0}, {9, 0, 0}, {9, 0, 3}, {11, 0, 3}, {15, 0, 3}, {15, 5, 3}, {15, 5, 4}},
                corners = {{0, 0, 0}, {5, 0, 0}, {5, 0, 3}, {11, 0, 3}, {12, 0, 3}, {12, 2, 3}, {12, 2, 2}, {12, 4, 2}},
@@ -304,7 +306,7 @@ TEST_F(SweepDraft, GoesUpAlongSteps) {
   }
 }
 
-// The second strip has no face at the leg that leads its way: there the first one ends.
+// The second strip has no face at the leg that runs in its direction. There, the border belongs to the first strip.
 TEST_F(SweepDraft, NamesBordersBesideGaps) {
   auto* oper = Create(MakeLegs({{0, 0, 0}, {9, 0, 0}, {9, 0, 3}, {15, 0, 3}}));
   oper->SetGlobalProfile({pi / 2, pi}, {1, 2});
@@ -313,7 +315,7 @@ TEST_F(SweepDraft, NamesBordersBesideGaps) {
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 
-// The strip ends before its guide does: the last leg leads back beside it.
+// The strip ends before its guide does, because the last leg leads back beside it.
 TEST_F(SweepDraft, PassesOverBentEnds) {
   for (const bool isOneEdge : {false, true}) {
     const Points guide = {{0, 0, 0}, {8, 0, 0}, {8, 1, 0}, {5, 1, 0}};
@@ -358,7 +360,7 @@ TEST_F(SweepDraft, ClosesVolumes) {
   }
 }
 
-// Walls inside a room with a corridor that they fill. The profile leads back.
+// Walls inside a room. They fill its corridor, and their profile leads back.
 TEST_F(SweepDraft, ClosesVolumesWhoseProfilesLeadBack) {
   for (const bool isByPlane : {false, true}) {
     auto* oper =
@@ -393,8 +395,8 @@ TEST_F(SweepDraft, ClosesVolumesWhereverTheOutlineBegins) {
   }
 }
 
-// At a waist, between a hole and the border beside it, and in a slot as wide as both strips. A slope has a face for
-// each leg that is left somewhere.
+// Strips meet at a waist, between a hole and the border beside it, and in a slot as wide as two strips. A slope has a
+// face for each leg of which something is left.
 TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
   const struct {
     const char* name;
@@ -453,8 +455,8 @@ TEST_F(SweepDraft, ClosesVolumesWhereStripsMeet) {
   }
 }
 
-// Nothing is left of the walls where they are narrowest. The second plate has round corners, and all of its outline in
-// one edge, whose parallel is a little less exact.
+// Where the walls around the hole are narrowest, nothing is left of them. The second plate has round corners, and its
+// outline is one edge, whose parallel is a little less exact.
 TEST_F(SweepDraft, RisesBesideARoundHole) {
   const auto makeArc = [](const ZEOMathPoint& center, double radius, double start, double turn, Points& points) {
     for (int k = 0; k <= 24; ++k) {
@@ -480,7 +482,8 @@ TEST_F(SweepDraft, RisesBesideARoundHole) {
   }
 }
 
-// One edge with corners that are rounder than the strip is wide. Beside its notch, the room is as wide as two strips.
+// The corners of this edge have a larger radius than the strip's width. Beside its notch, the room is as wide as two
+// strips.
 TEST_F(SweepDraft, RisesAlongRoundCornersOfOneEdge) {
   Points guide;
   const auto addCorner = [&](double x, double y, int quarter) {
@@ -503,8 +506,8 @@ TEST_F(SweepDraft, RisesAlongRoundCornersOfOneEdge) {
   EXPECT_NEAR(areas[1] * 0.5 / std::hypot(0.5, 2), areas[0], 0.05);
 }
 
-// Of the ring slivers are left, between which the walls stand straight. Beside the hole the parallel comes to one place
-// twice.
+// Only slivers of the ring are left, and the walls between them are straight. Beside the hole, the parallel passes
+// through one point twice.
 TEST_F(SweepDraft, ClosesVolumesAroundRoundHoles) {
   Points hole = Arc(0.5, 0, -2 * pi, 24);
   for (ZEOMathPoint& point : hole) point = point + ZEOMathVector(1, 2, 0);
@@ -525,8 +528,8 @@ TEST_F(SweepDraft, ClosesVolumesAroundRoundHoles) {
   }
 }
 
-// Offsets that touch each other or themselves in a point, the second beside a slot that closes, the third in two
-// places. Slopes rise to that point from both sides. Volumes have walls there, which touch in a line.
+// The offsets touch each other or themselves in a point, the second one beside a slot that is filled, the third one in
+// two points. Slopes rise to such a point from both sides. Volumes have walls there, which touch in a line.
 TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
   const struct {
     std::vector<Points> guide;
@@ -625,7 +628,7 @@ TEST_F(SweepDraft, RisesToOffsetsThatTouchInAPoint) {
   }
 }
 
-// Two squares in one closed wire, which comes by their common corner twice.
+// Two squares in one closed wire, which passes through their common corner twice.
 TEST_F(SweepDraft, BuildsWallsOverAWireThatTouchesItself) {
   const Points squares = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {4, 2, 0}, {4, 4, 0},
                           {2, 4, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}};
@@ -650,8 +653,8 @@ TEST_F(SweepDraft, RisesOverANotchBetweenRoundCorners) {
   EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 0.05);
 }
 
-// Two round corners are twice as far from each other as the strip is wide: the parallel all but touches itself there,
-// or does so in a point.
+// The distance between two round corners is twice the width of the strip. There, the parallel nearly touches itself, or
+// touches itself in a point.
 TEST_F(SweepDraft, PassesBetweenRoundCorners) {
   const Points nearly = {{0, 0, 0}, {1, 7, 0}, {1, 6, 0}, {2, 1, 0}, {4, 2, 0},
                          {2, 7, 0}, {7, 9, 0}, {1, 9, 0}, {0, 0, 0}};
@@ -673,7 +676,7 @@ TEST_F(SweepDraft, PassesBetweenRoundCorners) {
   }
 }
 
-// The second strip leads back from where strips met, over round corners.
+// The second strip leads back over round corners, from where the first strips met.
 TEST_F(SweepDraft, ComesBackOverRoundCorners) {
   const Points guide = {{100, 80, 0}, {100, 100, 0}, {20, 100, 0}, {20, 80, 0}, {40, 80, 0},  {40, 0, 0},  {60, 0, 0},
                         {60, 20, 0},  {100, 20, 0},  {100, 0, 0},  {120, 0, 0}, {120, 80, 0}, {100, 80, 0}};
@@ -687,7 +690,7 @@ TEST_F(SweepDraft, ComesBackOverRoundCorners) {
   }
 }
 
-// Inside an edge one leg ends in a point, as it is as long as two strips are wide.
+// One leg inside the edge is as long as two strips are wide, so its slope ends in a point.
 TEST_F(SweepDraft, RisesFromALegThatEndsInAPoint) {
   Points guide = {{40, 60, 0}, {80, 60, 0}, {80, 80, 0}, {160, 80, 0}, {160, 160, 0}, {40, 160, 0}};
   for (std::size_t k = 0; k < guide.size(); ++k) {
@@ -700,8 +703,8 @@ TEST_F(SweepDraft, RisesFromALegThatEndsInAPoint) {
   }
 }
 
-// The room is as wide as two strips. All that these leave of it lies between two round corners, with tips that end
-// along a straight side.
+// The room is as wide as two strips. Only a part between two round corners is left of it. Its tips end along a straight
+// side.
 TEST_F(SweepDraft, LeavesTipsBetweenRoundCorners) {
   const Points guide = {{40, 60, 0}, {40, 80, 0}, {60, 80, 0}, {60, 100, 0}, {20, 100, 0}, {20, 60, 0},
                         {0, 60, 0},  {0, 20, 0},  {60, 20, 0}, {60, 60, 0},  {40, 60, 0}};
@@ -720,7 +723,7 @@ TEST_F(SweepDraft, LeavesTipsBetweenRoundCorners) {
   }
 }
 
-// A wavy outline bends more narrowly than the strip is wide: many slopes end side by side.
+// The bends of a wavy outline are narrower than the strip, so many slopes end side by side.
 TEST_F(SweepDraft, RisesFromNarrowBends) {
   Points guide;
   for (int k = 0; k <= 150; ++k) {
@@ -737,7 +740,7 @@ TEST_F(SweepDraft, RisesFromNarrowBends) {
   EXPECT_NEAR(getArea(3 * pi / 4), getArea(pi / 2) * std::sqrt(2), 10);
 }
 
-// Behind the bends the strips of a curve meet, also when it is one edge.
+// Behind the bends of a curve, its strips meet. This also holds if the curve is one edge.
 TEST_F(SweepDraft, ClosesVolumesAlongAWavyEdge) {
   Points guide;
   for (int k = 0; k <= 400; ++k) {
@@ -755,7 +758,8 @@ TEST_F(SweepDraft, ClosesVolumesAlongAWavyEdge) {
   }
 }
 
-// Solids along different wires touch: in a line outside of two plates, and everywhere between both borders of a frame.
+// Solids along different wires touch: two plates outside in a line, and both borders of a frame everywhere between
+// them.
 TEST_F(SweepDraft, ClosesVolumesSideBySide) {
   const struct {
     std::vector<Points> guide;
@@ -785,8 +789,8 @@ TEST_F(SweepDraft, ClosesVolumesSideBySide) {
   }
 }
 
-// A tooth is lower than the strip is wide. Other wires run into their own strips, which reach around their starts, the
-// last one onto the other side of the first leg.
+// The tooth of the first wire is lower than the strip is wide. The other wires run into their own strips, which reach
+// around their starts, the last one to the other side of the first leg.
 TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
   const struct {
     Points guide;
@@ -818,7 +822,7 @@ TEST_F(SweepDraft, RisesOverDetailsOfOpenWires) {
   }
 }
 
-// Guides of one body, far from each other, rise as each does alone.
+// Guides in one body that are far from each other give the same as each guide alone.
 TEST_F(SweepDraft, RisesOverDetailsOfSeveralOpenWires) {
   const Points guide = {{0, 0, 0}, {0, 4, 0}, {-1, 4, 0}, {-1, -1, 0}, {3, -1, 0}};
   for (const bool isSolid : {false, true}) {
@@ -841,7 +845,7 @@ TEST_F(SweepDraft, RisesOverDetailsOfSeveralOpenWires) {
   }
 }
 
-// Wires that lie on different floors, or are open, don't meet each other, but each of them meets itself.
+// Strips along open wires, or along wires at different heights, don't meet each other, but each may meet itself.
 TEST_F(SweepDraft, BuildsStripsThatCannotMeetAlone) {
   const Points corridor = {{4, 0, 0}, {8, 0, 0}, {8, 2, 0}, {1, 2, 0}, {1, 1, 0}, {4, 1, 0}, {4, 0, 0}},
                hook = {{0, 0, 0}, {-4, 0, 0}, {-4, 4, 0}, {-6, 4, 0}, {-6, 7, 0}, {-4, 7, 0}, {-4, 5, 0}, {0, 5, 0}};
@@ -864,7 +868,7 @@ TEST_F(SweepDraft, BuildsStripsThatCannotMeetAlone) {
   }
 }
 
-// The first strip leaves two rooms and no way between them.
+// The strip in the first wire leaves two rooms without a connection.
 TEST_F(SweepDraft, GivesEachWireItsOwnProfile) {
   ZEOBody* guide = MakeLegs({{0, 0, 0},
                              {3, 0, 0},
@@ -890,7 +894,7 @@ TEST_F(SweepDraft, GivesEachWireItsOwnProfile) {
   EXPECT_NEAR(GetArea(Run(oper)), 11 + 12, 1e-6);
 }
 
-// A room behind a way as wide as two strips, and a neck that is narrower.
+// The first room lies behind a passage as wide as two strips, the second one behind a narrower neck.
 TEST_F(SweepDraft, LeavesRoomsAlongOpenWires) {
   const struct {
     Points guide;
@@ -921,8 +925,9 @@ TEST_F(SweepDraft, LeavesRoomsAlongOpenWires) {
   }
 }
 
-// A strip fills the gap up to the other side of its wire, another one the gap between two legs. The third wire ends in
-// its own strip, and begins where that comes by from behind. The last strip ends in a point of itself.
+// The first strip fills the gap up to the other side of its wire, the second one the gap between two legs. The third
+// wire ends in its own strip, and begins where this strip passes behind it. The last strip ends in a point where it
+// touches itself.
 TEST_F(SweepDraft, FillsGapsAlongOpenWires) {
   const struct {
     Points guide;
@@ -944,8 +949,8 @@ TEST_F(SweepDraft, FillsGapsAlongOpenWires) {
   }
 }
 
-// The strip at the end of a hook comes near to the first leg, but from behind. Around a neck, the parallel touches
-// itself in a point.
+// The strip at the end of a hook comes near the first leg, but from behind. Around a neck, the parallel touches itself
+// in a point.
 TEST_F(SweepDraft, ClosesVolumesOfHooksWithRoundCorners) {
   const struct {
     Points guide;
@@ -965,7 +970,7 @@ TEST_F(SweepDraft, ClosesVolumesOfHooksWithRoundCorners) {
   }
 }
 
-// Round a wheel with fine teeth, thousands of slopes end in the arcs of the parallel. All are equally steep.
+// Around a wheel with fine teeth, thousands of slopes end in the arcs of the parallel. All are equally steep.
 TEST_F(SweepDraft, RisesEvenlyAroundFineTeeth) {
   Points wheel;
   for (int k = 0; k <= 400; ++k) {
@@ -992,7 +997,7 @@ TEST_F(SweepDraft, LeadsBackOverRoundCornersOfAnOpenWire) {
   }
 }
 
-// A slight draft fills slits of a few resolutions, where no roof can be drawn.
+// A slight draft fills slits of a few resolutions, over which no roof can be computed.
 TEST_F(SweepDraft, RisesOverTinySlits) {
   const Points guide = {{0, 0, 0},    {5, 0, 0},    {5, 3, 0}, {3, 3, 0}, {3, 1, 0},
                         {2.99, 1, 0}, {2.99, 3, 0}, {0, 3, 0}, {0, 0, 0}};
@@ -1029,7 +1034,7 @@ TEST_F(SweepDraft, BuildsWallsFromACommonVertex) {
   EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 60, 1e-6);
 }
 
-// Two squares with a corner at the same place: in one closed wire, which comes by there twice, and in two.
+// Two squares with a common corner, either in one closed wire, which passes through it twice, or in two wires.
 TEST_F(SweepDraft, GoesAroundWiresThatTouch) {
   const Points both = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {4, 2, 0}, {4, 4, 0},
                        {2, 4, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}},
@@ -1059,8 +1064,8 @@ TEST_F(SweepDraft, GoesAroundWiresThatTouch) {
   }
 }
 
-// The notch is gone before the first strip ends. The closing strip would run over its corners to where it was. Profiles
-// may change a little along the wire.
+// The notch is filled before the first strip ends. The closing strip must not run over its corners to its former
+// position. Profiles may change a little along the wire.
 TEST_F(SweepDraft, ClosesVolumesBehindANotch) {
   const Points notched = {{0, 0, 0},   {20, 0, 0},  {20, 20, 0}, {15, 20, 0}, {15, 17, 0},
                           {13, 17, 0}, {13, 20, 0}, {0, 20, 0},  {0, 0, 0}};
@@ -1089,7 +1094,7 @@ TEST_F(SweepDraft, ClosesVolumesBehindANotch) {
   }
 }
 
-// Here it would cross the others if it followed the wire between.
+// Here, the closing strip would cross the other strips if it followed the wire between them.
 TEST_F(SweepDraft, ClosesVolumesStraightWhereShortBarsAreGone) {
   auto* oper = Create(MakeLegs({{4.76, 1.26, 0},
                                 {4.39, 2.32, 0},
@@ -1155,7 +1160,7 @@ TEST_F(SweepDraft, ClosesVolumesBehindAdditionalStrips) {
   EXPECT_NEAR(GetVolume(*result), 88, 1e-6);
 }
 
-// Around corners, and where strips meet, too.
+// This also holds around corners, and where strips meet.
 TEST_F(SweepDraft, TakesEqualLocalProfilesForOne) {
   ZEOBody* narrow = MakeLegs(waist);
   auto* flat = Create(narrow);
@@ -1243,7 +1248,7 @@ TEST_F(SweepDraft, VariesBetweenLocalProfiles) {
   EXPECT_NEAR(GetArea(result), 20 + 2 * std::hypot(10, 2), 1e-3);
 }
 
-// More than there are other fields in a record.
+// There are more of them than other fields in a record.
 TEST_F(SweepDraft, TakesAnyNumberOfProfilesAndStrips) {
   constexpr int Many = 40;
   Points line;
@@ -1263,7 +1268,7 @@ TEST_F(SweepDraft, TakesAnyNumberOfProfilesAndStrips) {
   EXPECT_NEAR(GetArea(Run(global)), 10 * Many, 1e-3);
 }
 
-// Across by 1, then up by 2, along a line of 10.
+// The profile leads across by 1, then up by 2, along a line of 10.
 TEST_F(SweepDraft, TakesProfilesInEveryWay) {
   using Set = std::function<void(ZEOQDPolySweepDraftTopOper&, ZEOBody & guide)>;
   const std::pair<const char*, Set> ways[] = {
@@ -1313,7 +1318,7 @@ TEST_F(SweepDraft, VariesAtVerticesOfAnotherBody) {
   EXPECT_NEAR(GetArea(result), 20, 1e-3);
 }
 
-// A plate above the guide, or above a part of it, with 0.1 beyond it.
+// The target is a plate above the guide, or above a part of it. The strip ends 0.1 beyond it.
 TEST_F(SweepDraft, GoesOnToTheTarget) {
   const auto makePlate = [](double from, double height) {
     return Points{{from, -5, height}, {15, -5, height}, {15, 15, height}, {from, 15, height}};
@@ -1370,8 +1375,8 @@ TEST_F(SweepDraft, ShowsItsWayBeyondTheTargetWithoutFaces) {
   EXPECT_NEAR(GetLength(result->GetCells(1)), 3 * 10 + 2 * 5.1, 1e-6);
 }
 
-// With a profile of its own at each corner, sharp corners lie far out, and the first strip ends on a wire that rises
-// and falls. Still all of the border gets past the plate, which is an exact body.
+// Each corner has a profile of its own. So sharp corners lie far out, and the end of the first strip rises and falls.
+// Still, the whole border ends beyond the plate, which is an exact body.
 TEST_F(SweepDraft, GetsPastTheTargetWithChangingAngles) {
   ZEOBody* plate = support::GetResultOf(
       ZEOPQDTopCreateSolidCuboid(factory.Get(), nullptr, {-99, -99, 7}, {99, -99, 7}, {-99, 99, 7}, {-99, -99, 8}));
@@ -1430,7 +1435,7 @@ TEST_F(SweepDraft, GoesEdgeByEdgeWhenTheEnvironmentAsks) {
   }
 }
 
-// Thin profiles turn from corner to corner: the strips between them are no planes, and lie near each other.
+// Thin profiles rotate from corner to corner. So the strips between them aren't planar, and lie near each other.
 TEST_F(SweepDraft, EnclosesVolumesBetweenTurningProfiles) {
   const std::pair<double, double> profiles[][2] = {{{-2.117, 0.601}, {-2.79, 0.505}},
                                                    {{-1.901, 0.433}, {-2.419, 0.776}},
@@ -1468,7 +1473,7 @@ TEST_F(SweepDraft, EnclosesSlabsAlongARamp) {
   }
 }
 
-// The profile turns so much that strips cut along the wrong diagonals would cross.
+// The profile rotates so much that strips would cross if they were divided along the wrong diagonals.
 TEST_F(SweepDraft, EnclosesVolumesAlongEitherDiagonal) {
   for (const int steepEnd : {0, 1}) {
     ZEOBody* guide = MakeLegs({{0, 0, 0}, {10, 0, 0}});
@@ -1483,8 +1488,8 @@ TEST_F(SweepDraft, EnclosesVolumesAlongEitherDiagonal) {
   }
 }
 
-// The profile comes back a little, where a short leg of the guide is gone already. So the first strip follows the wires
-// in two parts.
+// The profile leads back a little, where a short leg of the guide has already vanished. So the first strip follows the
+// wires in two parts.
 TEST_F(SweepDraft, JoinsStripsInParts) {
   auto* oper = Create(MakeLegs({{0, 0, 0}, {1.204, 0.816, 0}, {1.296, 0.994, 0}}));
   oper->SetGlobalProfile({2.282, 3.255, 2.118}, {1.136, 0.446, 0.918});
@@ -1495,7 +1500,7 @@ TEST_F(SweepDraft, JoinsStripsInParts) {
   EXPECT_EQ(result->GetNbDomains(), 1);
 }
 
-// Between two near vertices the profile turns so much that strips come within the resolution of each other.
+// Between two near vertices, the profile rotates so much that strips come nearer to each other than the resolution.
 TEST_F(SweepDraft, RefusesSolidsThatTouchThemselves) {
   ZEOBody* vertices = support::MakeLoneVertices(factory, {{5.906, 0, 0}, {6.112, 0, 0}});
   auto* oper = Create(MakeLegs({{0, 0, 0}, {8.082, 0, 0}}));
@@ -1538,7 +1543,7 @@ TEST_F(SweepDraft, EndsInPlanes) {
   }
 }
 
-// Each strip moves the end along a plane that leans, while the round corner beside it goes straight out.
+// Each strip moves the end within an inclined plane, while the round corner beside it is moved straight outwards.
 TEST_F(SweepDraft, KeepsItsCornersWhenItsEndsMoveInPlanes) {
   for (const double lean : {-0.6, -0.2, 0.2, 0.6}) {
     for (const int side : {-1, 1}) {
@@ -1604,7 +1609,7 @@ TEST_F(SweepDraft, ShowsWhereAProfileCrossesItself) {
   }
 }
 
-// Each edge fails by itself then, and nobody sees its error.
+// In this mode, each edge fails alone, and its error isn't reported.
 TEST_F(SweepDraft, LeavesNothingOfProfilesThatCrossThemselvesEdgeByEdge) {
   auto* oper = Create(MakeLegs(square));
   oper->EnablePlanarProfileBehavior();
@@ -1616,7 +1621,7 @@ TEST_F(SweepDraft, LeavesNothingOfProfilesThatCrossThemselvesEdgeByEdge) {
   EXPECT_EQ(factory->GetNbObjects(), nbObjects);
 }
 
-// Across by 2 and up by 3, along a line of 10.
+// The profile leads across by 2 and up by 3, along a line of 10.
 TEST_F(SweepDraft, LeavesOutWhatIsNotWanted) {
   using Set = std::function<void(ZEOQDPolySweepDraftTopOper&)>;
   const struct {
@@ -1644,7 +1649,7 @@ TEST_F(SweepDraft, LeavesOutWhatIsNotWanted) {
   }
 }
 
-// Faces and edges across the strips go with the number of their strip, where the caller wants it.
+// On request, the journal contains the number of the strip for faces, and for edges across the strips.
 TEST_F(SweepDraft, NumbersStripsInTheJournal) {
   for (const auto& [onFaces, onEdges] : {std::pair(true, false), {false, true}}) {
     auto* oper = Create(MakeLegs({{0, 0, 0}, {10, 0, 0}}));
@@ -1706,7 +1711,8 @@ TEST_F(SweepDraft, FindsHowASurfaceLeansAtItsBorder) {
       *MakeLegs(square), ZEOMathK, nullptr, vertices, deviations));
 }
 
-// The profiles as wires, with the steps that lead to them, for the time until the next run.
+// With these variables, the operator makes the profiles as wires, with the steps that lead to them. They are kept until
+// the next run.
 TEST_F(SweepDraft, ShowsProfilesWhenTheEnvironmentAsks) {
   ZEOBody* guide = MakeLegs(square);
   std::unique_ptr<ZEOQDPolySweepDraftTopOper> oper(Create(guide));

@@ -24,7 +24,7 @@ class SweepPadPartition : public StripTest {
     mesh.AddQuad(0, isTurned ? 3 : 1, 2, isTurned ? 1 : 3, 0);
     return support::MakeBody(factory, mesh, support::Kind::Skin);
   }
-  // Positive for sound volumes.
+  // The volume is positive if the body is valid.
   static double GetVolume(const ZEOBody& body) { return support::GetTriangles(body).GetVolume(); }
 };
 
@@ -69,7 +69,7 @@ TEST_F(SweepPadPartition, BuildsALayerAroundASurface) {
   }
 }
 
-// Where the border's two vertices are depends on the triangles: at corners, or between them.
+// The border has two vertices. Depending on the triangles, they lie at corners or between them.
 TEST_F(SweepPadPartition, RoundsCornersWhereverEdgesEnd) {
   for (const int nbDivisions : {1, 3}) {
     SCOPED_TRACE(nbDivisions);
@@ -84,7 +84,7 @@ TEST_F(SweepPadPartition, RoundsCornersWhereverEdgesEnd) {
   }
 }
 
-// With dots on the way up, or without any.
+// The sketch may have dots in between, or none at all.
 TEST_F(SweepPadPartition, BuildsALayerStraightUp) {
   for (const ZEORawCollint& chain : {ZEORawCollint{}, {1, 2}, {1, 3, 2}}) {
     auto* oper = Create(MakeSurface(), ZEOMathDirection(ZEOMathK));
@@ -97,7 +97,7 @@ TEST_F(SweepPadPartition, BuildsALayerStraightUp) {
   }
 }
 
-// The surface's copies have it too, and the journal tells where it comes from.
+// Both copies of the surface contain the edge, and the journal leads to them.
 TEST_F(SweepPadPartition, TakesAnEdgeInsideAFaceAlong) {
   const support::FilledFace surface(*factory.Get());
   auto* oper = Create(surface.body, ZEOMathDirection(ZEOMathK));
@@ -110,7 +110,7 @@ TEST_F(SweepPadPartition, TakesAnEdgeInsideAFaceAlong) {
   EXPECT_EQ(images.Size(), 2);
 }
 
-// The same sketch at each corner by itself, or at all, makes the same layer.
+// The layer is the same whether each corner gets the sketch separately, or all corners get it together.
 TEST_F(SweepPadPartition, TakesSketchesOfVertices) {
   for (const bool isOneByOne : {true, false}) {
     ZEOBody* surface = MakeSurface(false);
@@ -131,8 +131,8 @@ TEST_F(SweepPadPartition, TakesSketchesOfVertices) {
   }
 }
 
-// A vertex of another body divides the border, for a sketch of its own there. Each layer tells from which of its parts
-// a face is: its first and its last surface, and the strips between them.
+// A vertex of another body divides the border, and has a sketch of its own. The journal of a layer says to which part a
+// face belongs: to the first or last surface, or to a strip between them.
 TEST_F(SweepPadPartition, TakesSketchesOfVerticesOfAnotherBody) {
   ZEOBody *surface = MakeSurface(), *middle = support::MakeLoneVertices(factory, {{5, 0, 0}});
   auto* oper = Create(surface, ZEOMathDirection(ZEOMathK));
@@ -188,7 +188,7 @@ TEST_F(SweepPadPartition, SharesFacesBetweenLayers) {
   }
 }
 
-// The chain passes dots at which inner corners of the border are gone, each at a place of its own.
+// Along the chain, inner corners of the border vanish, each at another position.
 TEST_F(SweepPadPartition, GoesPastInnerCorners) {
   ZEOBody* border = MakeLegs({{2, 11, 0}, {2, 6, 0}, {7, 9, 0}, {1, 0, 0}, {3, 5, 0}, {1, 1, 0}, {2, 11, 0}});
   const std::unique_ptr<ZEOQDPolyTopOperator> fill(ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr, border));
@@ -204,7 +204,7 @@ TEST_F(SweepPadPartition, GoesPastInnerCorners) {
   EXPECT_NEAR(GetVolume(*result), 389.54, 0.01);
 }
 
-// The layer reaches farther than half the smaller hole, and leaves the other one open.
+// The layer is wider than half of the smaller hole, and closes it. The other hole stays open.
 TEST_F(SweepPadPartition, ClosesSmallHoles) {
   auto* fill = ZEOCreatePolyFillWireTopOper(factory.Get(), nullptr,
                                             MakeLegs({{0, 0, 0}, {30, 0, 0}, {30, 20, 0}, {0, 20, 0}, {0, 0, 0}}));
@@ -228,7 +228,7 @@ TEST_F(SweepPadPartition, ClosesSmallHoles) {
   EXPECT_FALSE(IsJournalWrong(*result));
 }
 
-// The first dot is level with the surface. Around it the layer fills the slot.
+// The first dot is as high as the surface. Around the surface, the layer fills the slot.
 TEST_F(SweepPadPartition, FillsASlotThatIsWiderInside) {
   ZEOBody* border = MakeLegs({{0, 0, 0},
                               {12, 0, 0},
@@ -258,7 +258,7 @@ TEST_F(SweepPadPartition, FillsASlotThatIsWiderInside) {
   EXPECT_NEAR(GetArea(result), 2 * 36 * 31 + 2 * (36 + 31) * 5, 1e-6);
 }
 
-// Layers that lead inwards leave no more of the plate than lies far enough from all of its border.
+// Layers that lead inwards only leave the part of the plate that is far enough from its whole border.
 TEST_F(SweepPadPartition, LeadsInwardsWhereWallsAreNarrow) {
   const struct {
     const char* name;
@@ -303,7 +303,7 @@ TEST_F(SweepPadPartition, LeadsInwardsWhereWallsAreNarrow) {
   }
 }
 
-// Each sheet has one closed edge, which begins where both touch. They may face different ways.
+// Each sheet has one closed edge, which begins where the sheets touch. They may face in opposite directions.
 TEST_F(SweepPadPartition, TakesSheetsThatTouchInACorner) {
   for (const int way : {0, 1, 2, 3}) {
     SCOPED_TRACE(way);
@@ -339,7 +339,7 @@ TEST_F(SweepPadPartition, TakesSheetsThatTouchInACorner) {
   }
 }
 
-// Two rooms and a door that the layers fill, on two floors.
+// On each of two floors, the layers fill the door between two rooms.
 TEST_F(SweepPadPartition, TakesSheetsAtTwoHeights) {
   ZEOBody* floors = polyFactory.CreateBody();
   for (const int floor : {0, 1}) {
@@ -362,7 +362,7 @@ TEST_F(SweepPadPartition, TakesSheetsAtTwoHeights) {
   EXPECT_NEAR(GetVolume(*result), 2 * 2 * 8, 1e-6);
 }
 
-// The first sheet falls into two rooms.
+// The layer divides the first sheet into two rooms.
 TEST_F(SweepPadPartition, GivesEachSheetItsOwnSketch) {
   const Points outlines[] = {{{0, 0, 0},
                               {5, 0, 0},

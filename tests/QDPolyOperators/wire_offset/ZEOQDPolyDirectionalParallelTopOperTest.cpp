@@ -6,7 +6,7 @@ namespace {
 
 class DirectionalParallel : public PlanarTest {
  protected:
-  // The ends of the first edge as "x,y,z x,y,z".
+  // Returns the ends of the first edge as "x,y,z x,y,z".
   std::string Describe(ZEOQDPolyDirectionalParallelTopOper* oper, short side = ZEOSideLeft) {
     if (!oper) return "refused";
     oper->SetOffsetValue(2);
@@ -29,8 +29,8 @@ class DirectionalParallel : public PlanarTest {
   ZEOBody* result = nullptr;
 };
 
-// On a slope the distance is right as seen from above. The side counts on the normals of the slope, whichever way the
-// direction points.
+// On a slope, the distance is measured as seen from above. The side refers to the normals of the slope, whichever way
+// the direction points.
 TEST_F(DirectionalParallel, MovesWiresOnAShell) {
   ZEOBody* slope = MakeBody(factory, support::MakeSquare(10 * std::sqrt(2), 4).Turn(-1 * ZEOMathJ, ZEOPI / 4).Invert(),
                             support::Kind::Skin);
@@ -49,11 +49,11 @@ TEST_F(DirectionalParallel, MovesWiresOnAShell) {
     EXPECT_EQ(supports.Size(), 1);
     EXPECT_EQ(Describe(create(), ZEOSideRight), "7,2,7 7,8,7");
   }
-  // Wires that were projected leave the slope a little.
+  // Projected wires may lie slightly beside the slope.
   ZEOBody* near = MakeWires({{{5, 2, 5.0015}, {5, 8, 5.0015}}});
   EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), near, slope, ZEOMathK)),
             "3,2,3 3,8,3");
-  // Along the slope its normals point to no side.
+  // If the direction runs along the slope, the normals define no side.
   EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, slope,
                                                              ZEOMathDirection(ZEOMathVector(1, 0, 1)))),
             "none");
@@ -62,7 +62,7 @@ TEST_F(DirectionalParallel, MovesWiresOnAShell) {
             "none");
 }
 
-// Nothing appears on the far side, also when one face runs all around, nor on other sheets over or under them.
+// There is no result on the far side, even if one face runs all around, nor on other sheets above or below the wires.
 TEST_F(DirectionalParallel, StaysOnTheSheetUnderTheWires) {
   support::Triangles tube;
   for (int k = 0; k < 48; ++k) {
@@ -100,7 +100,7 @@ TEST_F(DirectionalParallel, MovesWiresInAPlane) {
   EXPECT_EQ(Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, wire)), "refused");
 }
 
-// Both ways to name an infinite plane.
+// The plane is given with and without a direction.
 TEST_F(DirectionalParallel, KeepsCornersSharp) {
   ZEOBody *plane = MakeInfinitePlane(ZEOMathPlane({0, 0, 5}, ZEOMathK)),
           *corner = MakeWires({{{0, 0, 5}, {9, 0, 5}, {9, 9, 5}}});

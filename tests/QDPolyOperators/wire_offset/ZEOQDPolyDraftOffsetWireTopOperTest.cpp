@@ -39,7 +39,7 @@ class DraftOffsetWire : public PlanarTest {
     return oper;
   }
 
-  // The vertices of the first wire, along it.
+  // Returns the vertices of the first wire, in their order.
   static Points GetVertices(const ZEOBody* body) {
     Points points;
     if (!body) return points;
@@ -55,7 +55,8 @@ class DraftOffsetWire : public PlanarTest {
   }
 };
 
-// The parallels of the edges beside it overlap. Where the wire rises, they do so nearly, and lead on to corners.
+// The parallels of the edges beside the notch overlap. If the wire rises, they only nearly overlap, and continue to
+// corners.
 TEST_F(DraftOffsetWire, MeetsInTheMiddleWhereANotchIsGone) {
   for (const double rise : {0.0, 0.05}) {
     const auto at = [rise](double x, double y) { return ZEOMathPoint(x, y, 2 + rise * x); };
@@ -66,7 +67,7 @@ TEST_F(DraftOffsetWire, MeetsInTheMiddleWhereANotchIsGone) {
   }
 }
 
-// The corners get round, and their arcs keep only a few points.
+// The corners become round. Their arcs only have a few points.
 TEST_F(DraftOffsetWire, MovesStraightSidesByItsLength) {
   ZEOBody* wires = MakeWires({Rectangle(0, 0, 50, 30)});
   for (int step = 1; step <= 4; ++step) {
@@ -119,7 +120,7 @@ TEST_F(DraftOffsetWire, ReachesThePlane) {
   }
 }
 
-// Steps may stand along the direction.
+// Steps may be parallel to the direction.
 TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
   const Points border = {{0, 0, 2},   {25, 0, 2},  {25, 0, 7}, {50, 0, 7}, {50, 40, 7},
                          {25, 40, 7}, {25, 40, 2}, {0, 40, 2}, {0, 0, 2}};
@@ -161,7 +162,7 @@ TEST_F(DraftOffsetWire, ClimbsAsTheWireDoes) {
   }
 }
 
-// Wherever the wire begins, and whichever way it runs. Sharp ones also lie inside an edge.
+// The wire may begin at any corner, and run either way. Sharp corners lie inside an edge.
 TEST_F(DraftOffsetWire, TurnsCornersAtTheFootOfSteps) {
   Points corners = {{0, 0, 0}, {50, 0, 0}, {50, 0, 5}, {50, 40, 5}, {0, 40, 5}, {0, 0, 5}};
   for (const short side : {ZEOSideRight, ZEOSideLeft}) {
@@ -191,7 +192,7 @@ TEST_F(DraftOffsetWire, TurnsCornersAtTheFootOfSteps) {
   }
 }
 
-// However high the corners lie, and whatever their drafts are.
+// The corners may have any heights and drafts.
 TEST_F(DraftOffsetWire, ReachesThePlaneWithSharpCorners) {
   for (const short side : {ZEOSideLeft, ZEOSideRight}) {
     for (const bool isVarying : {false, true}) {
@@ -206,14 +207,14 @@ TEST_F(DraftOffsetWire, ReachesThePlaneWithSharpCorners) {
   }
 }
 
-// The traces of both edges, nearly in line, would meet far behind the corner.
+// The traces of both edges are nearly in line, and would meet far behind the corner.
 TEST_F(DraftOffsetWire, TurnsSlightCornersWhereItRises) {
   auto* oper = CreateToPlane(MakeWires({{{0, 0, 1}, {10, 0, 5}, {20, -0.5, 9.4}}}), pi / 4, ZEOSideLeft);
   oper->SetRoundedMode(0);
   EXPECT_THAT(GetVertices(Run(oper)), ElementsAre(Near(0, 1, 0), Near(10.125, 5, 0), Near(20.469, 8.888, 0)));
 }
 
-// Also where the parallels beside them run far on before they meet, or rise steeply.
+// This also holds if the parallels beside a corner meet far away, or rise steeply.
 TEST_F(DraftOffsetWire, KeepsCornersNearTheirVertices) {
   const struct {
     const char* name;
@@ -254,7 +255,7 @@ TEST_F(DraftOffsetWire, KeepsCornersNearTheirVertices) {
   }
 }
 
-// Where the wire passes through the plane, its trace comes back to it.
+// Where the wire passes through the plane, its trace touches it.
 TEST_F(DraftOffsetWire, PassesThroughThePlane) {
   ZEOBody* result = Run(CreateToPlane(MakeWires({{{0, 0, -2}, {10, 0, 2}}}), pi / 4, ZEOSideLeft));
   ASSERT_TRUE(result);
@@ -266,7 +267,7 @@ TEST_F(DraftOffsetWire, PassesThroughThePlane) {
   EXPECT_LT(nearest, 0.02);
 }
 
-// Its trace is parted where it passes through the plane. One part is shorter than the largest distance on it.
+// The trace is divided where the wire passes through the plane. One part is shorter than the largest offset along it.
 TEST_F(DraftOffsetWire, KeepsBothTracesOfASteepWireOnBisectors) {
   auto* oper = CreateToPlane(MakeWires({{{0.73, 1, 18.9}, {5, 0.82, -26}, {10, -1, -1.8}}}), pi / 4);
   oper->EnableSmoothBisectorMode();
@@ -276,7 +277,7 @@ TEST_F(DraftOffsetWire, KeepsBothTracesOfASteepWireOnBisectors) {
   EXPECT_NEAR(support::GetLength(*result), 79.01, 0.01);
 }
 
-// Each vertex and each coupled point of an edge lies as far from its image as the draft is long.
+// The distance between a vertex, or a coupled point of an edge, and its image is the length of the draft.
 TEST_F(DraftOffsetWire, CouplesWhatItMoves) {
   const double length = 2, angle = pi / 6;
   for (const Points& line : {Rectangle(0, 0, 10, 10, 3), Points{{0, 0, 3}, {10, 0, 3}, {10, 10, 3}, {0, 15, 3}}}) {
@@ -363,7 +364,7 @@ TEST_F(DraftOffsetWire, KeepsTheLongestLoopAlone) {
     }
   }
 
-  // The parallel of a frame whose ends are nearly together lies inside the outline of both sides.
+  // The ends of this frame nearly meet. Its parallel lies inside the outline of both sides.
   const Points frame = {{0, 1, 1}, {0, 10, 1}, {-20, 10, 1}, {-20, 0, 1}, {0, 0, 1}};
   ZEOQDPolyDraftOffsetWireTopOper* oper = CreateToPlane(MakeWires({frame}), pi / 4, ZEOSideLeft);
   oper->EnableInnerLoopsRemoval();
@@ -400,7 +401,7 @@ TEST_F(DraftOffsetWire, VariesAlongTheWire) {
   }
 }
 
-// On bisectors a square in one edge stays a square, whatever rounding makes of its angles.
+// On bisectors, a square in one edge stays a square, even if its angles have rounding errors.
 TEST_F(DraftOffsetWire, KeepsRightAnglesOnBisectors) {
   for (int turn = 0; turn < 20; ++turn) {
     Points square;
@@ -421,8 +422,8 @@ TEST_F(DraftOffsetWire, KeepsRightAnglesOnBisectors) {
   }
 }
 
-// Lines that bend to and fro by 0.3. Each point of the trace is as far from some place of the line as this lies above
-// the plane, and no nearer to any other.
+// The lines zigzag by 0.3. Seen from above, each point of the trace is as far from some point of the line as this lies
+// above the plane, and no point of the line is nearer than that.
 TEST_F(DraftOffsetWire, MovesRoughWires) {
   const struct {
     const char* name;
@@ -458,8 +459,8 @@ TEST_F(DraftOffsetWire, MovesRoughWires) {
   }
 }
 
-// The trace is one wire that begins beside the line's start, as far away as this lies above the plane, and doesn't
-// stray.
+// The trace is one wire without detours. It begins beside the start of the line, as far from it as this lies above the
+// plane.
 TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
   const struct {
     const char* name;
@@ -502,7 +503,7 @@ TEST_F(DraftOffsetWire, KeepsTheTraceOfARoughWireWhole) {
   }
 }
 
-// What lies between the ends is short, and goes. The offset fills the bend, of whatever bars its legs are.
+// The short part between the crossing ends is removed. The offset fills the bend, whatever bars its legs have.
 TEST_F(DraftOffsetWire, RunsAroundABendWhoseEndsCross) {
   for (const auto& [radius, side, length] : {std::tuple(0.4, ZEOSideRight, 6.59), {0.9, ZEOSideLeft, 13.03}}) {
     SCOPED_TRACE(radius);
@@ -519,7 +520,7 @@ TEST_F(DraftOffsetWire, RunsAroundABendWhoseEndsCross) {
   }
 }
 
-// Ten of its points lie within the resolution. Nothing is left over between the ways of their bars.
+// Ten successive points lie within the resolution. No parts are left over between the images of their bars.
 TEST_F(DraftOffsetWire, MovesDensePointsAlongLocalDirections) {
   Points wave;
   for (int k = 0; k <= 10000; ++k) wave.push_back({1e-4 * k, 0.5 * std::sin(2e-4 * k), 0});
@@ -539,7 +540,7 @@ TEST_F(DraftOffsetWire, MovesDensePointsAlongLocalDirections) {
   EXPECT_EQ(result->GetNbDomains(), 1);
 }
 
-// The plane through a bar and its image leaves the direction at the draft's angle.
+// The angle between the direction and the plane through a bar and its image is the draft angle.
 TEST_F(DraftOffsetWire, TouchesCones) {
   const double angle = 0.5;
   for (const short side : {ZEOSideLeft, ZEOSideRight}) {
@@ -588,7 +589,7 @@ TEST_F(DraftOffsetWire, BringsEndsToTheirTargets) {
       ZEORawCollPV sources[2];
       const Points vertices =
           GetVertices(Run(oper, [&] { oper->GetOffsetVerticesFiliation(traced, sources[0], sources[1]); }));
-      EXPECT_EQ(traced.Size(), 2);  // The end of an arc comes from none.
+      EXPECT_EQ(traced.Size(), 2);  // the end of an arc comes from no vertex
       for (const ZEORawCollPV& points : sources) {
         for (void* point : points) ZEORef(static_cast<ZEOQDPolyPointOnWire*>(point));
       }
@@ -607,7 +608,7 @@ TEST_F(DraftOffsetWire, KeepsTheOrderOfWires) {
   EXPECT_GT(GetVertices(result)[0].GetX(), 20);
 }
 
-// For the time until the next run, or for good.
+// In mode 1, the profiles are removed with the operator. In mode 2, they stay.
 TEST_F(DraftOffsetWire, ShowsProfilesWhenTheEnvironmentAsks) {
   for (const int mode : {0, 1, 2}) {
     SCOPED_TRACE(mode);
@@ -638,7 +639,7 @@ TEST_F(DraftOffsetWire, ShowsProfilesWhenTheEnvironmentAsks) {
 TEST_F(DraftOffsetWire, RefusesWhatHasNoTrace) {
   ZEOBody* wires = MakeWires({Rectangle(0, 0, 4, 4, 3)});
   const int nbObjects = factory->GetNbObjects();
-  for (const double angle : {pi / 2, pi / 4, std::nan("")}) {  // Along the plane; swallowed; and nowhere.
+  for (const double angle : {pi / 2, pi / 4, std::nan("")}) {  // along the plane; nothing left inside; no number
     EXPECT_FALSE(Run(CreateToPlane(wires, angle, ZEOSideLeft)));
     EXPECT_EQ(code, E_FAIL);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);

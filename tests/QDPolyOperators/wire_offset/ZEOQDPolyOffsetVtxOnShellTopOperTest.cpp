@@ -39,7 +39,7 @@ TEST_F(OffsetVtxOnShell, MovesOverAPlane) {
   ZEOBody* vertices = MakeVertices({{3, 2, 0}, {4, 5, 0}, {7, 7.5, 0}});
   for (const double length : {2, -2, 0}) {
     for (const bool liesOn : {false, true}) {
-      // The length is one on the shell, however the direction rises.
+      // The length is measured on the shell, however steep the direction is.
       const Points places = Move(vertices, shell, length, {1, 0, 1}, liesOn);
       ASSERT_EQ(places.size(), 3u);
       EXPECT_LT(places[0].DistanceTo({3 + length, 2, 0}), 1e-9);

@@ -6,7 +6,7 @@ namespace {
 
 class OffsetVtxOnWire : public PlanarTest {
  protected:
-  // Two legs, the second one against the wire.
+  // Makes a wire of two legs. The second edge runs against it.
   ZEOWire& MakeLine() {
     ZEOVertex *a = At(0, 0), *b = At(4, 0), *c = At(4, 6);
     ZEOVertex *const first[] = {a, b}, *const second[] = {c, b};
@@ -17,7 +17,7 @@ class OffsetVtxOnWire : public PlanarTest {
   }
   ZEOVertex* At(double x, double y) { return kit.BuildPolyVertexInSpace({x, y, 0}); }
 
-  // The places as "x,y", one after the other.
+  // Returns the positions as "x,y", one after the other.
   std::string Describe(ZEOQDPolyOffsetVtxOnWireTopOper* oper) {
     std::ostringstream text;
     ZEOListValZEOMathPoint points;
@@ -84,11 +84,11 @@ TEST_F(OffsetVtxOnWire, SamplesTheWire) {
   EXPECT_EQ(sample(closed, {1, 17}, false, true), "0,1 0,1");
 }
 
-// Where the wire turns, the way there decides.
+// At a corner, the tangent depends on the direction from which it was reached.
 TEST_F(OffsetVtxOnWire, TellsTheTangentAtACorner) {
   ZEOWire& line = MakeLine();
   const struct {
-    int from;  // The corner has the rank 1.
+    int from;  // the corner has the rank 1
     ZEORawColldouble lengths;
     bool isReverse, isAlongFirstLeg;
   } cases[] = {{0, {4}, false, true}, {2, {6}, true, false},     {1, {0}, false, false},

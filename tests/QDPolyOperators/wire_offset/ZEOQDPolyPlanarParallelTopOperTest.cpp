@@ -23,7 +23,7 @@ class PlanarParallel : public PlanarTest {
     return Run(oper);
   }
 
-  // Of each wire: the area around which it runs counter-clockwise, or of an open one the length.
+  // Returns for each closed wire the enclosed area, negative if it runs clockwise, and for each open one the length.
   static std::vector<double> GetSizes(const ZEOBody* body) {
     std::vector<double> sizes;
     if (!body) return sizes;
@@ -171,7 +171,7 @@ TEST_F(PlanarParallel, MovesWires) {
   }
 }
 
-// So that faces can be made between them.
+// Otherwise, no faces could be made between them.
 TEST_F(PlanarParallel, HasOneVertexWhereParallelsTouch) {
   const Points outline = {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}, {2, 2, 0}, {2, 3, 0},
                           {0, 3, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}};
@@ -190,7 +190,7 @@ TEST_F(PlanarParallel, PassesTinyEdgesBesideCorners) {
     ZEOBody* result = Offset(MakeWire(factory, {{0, 0, 0}, {10, 0, 0}, {x, y, 0}, {x, 10, 0}, {0, 10, 0}, {0, 0, 0}}),
                              3, ZEOSideRight);
     ASSERT_TRUE(result);
-    EXPECT_NEAR(support::GetLength(*result), 40 + 6 * pi, 0.05);  // It doesn't run back.
+    EXPECT_NEAR(support::GetLength(*result), 40 + 6 * pi, 0.05);  // it doesn't run back
   }
 }
 
@@ -223,7 +223,7 @@ TEST_F(PlanarParallel, MovesAClosedEdge) {
   }
 }
 
-// Two legs whose middles bend to and fro by far less than the distance: that hardly changes their parallels.
+// The middles of two legs zigzag by much less than the distance. This hardly changes their parallels.
 TEST_F(PlanarParallel, MovesRoughWires) {
   constexpr int NbPoints = 1500;
   Points first, second;
@@ -257,7 +257,7 @@ TEST_F(PlanarParallel, MovesRoughWires) {
   }
 }
 
-// A wire leaves its line square to it, and comes back the same way. Points along that way change nothing.
+// The wire leaves its line at a right angle, and returns along the same path. Points on this path change nothing.
 TEST_F(PlanarParallel, RunsAroundAWayThereAndBack) {
   const Points plain = {{0, 0, 0}, {5, 0, 0}, {5, -4, 0}, {5, 0, 0}, {10, 0, 0}};
   const Points detailed = {{0, 0, 0},  {5, 0, 0}, {5, -1.5, 0}, {5, -4, 0},
