@@ -552,7 +552,7 @@ TEST_F(Sculpting, TakesToolsThatTouch) {
   }
 }
 
-// The floor of the pocket has a hole where the imprint goes deeper.
+// The floor of the pocket has a hole where the imprint is deeper.
 TEST_F(Sculpting, ImprintsThroughATool) {
   auto* oper = Create(MakeSquare(10).Move(0, 0, 10).Invert(), Kind::Skin);
   ASSERT_TRUE(oper);

@@ -186,7 +186,7 @@ TEST_F(ExpertToolKit, CutEdge) {
       const ZEOCrvParam param = edge.GetPolyCurve()->ParamAtLength(length);
       return ZEORef<ZEOQDPolyEdgePoint>(new ZEOQDPolyEdgePointParameter(edge, param));
     };
-    // One inside a bar, two at one place, one at a point of the polyline, one at each end.
+    // One inside a bar, two at nearly the same position, one at a point of the polyline, one at each end.
     const ZEORef<ZEOQDPolyEdgePoint> points[] = {at(3), at(0.5), at(3.0001), at(2), at(4), at(0)};
     ZEORawCollPV list;
     for (const auto& point : points) list.Append(point.Get());

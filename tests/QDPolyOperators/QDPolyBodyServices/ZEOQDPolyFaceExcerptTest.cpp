@@ -13,7 +13,8 @@ using namespace support;
 
 namespace {
 
-// The place contains some of the many squares of a sheet, or touches its corner, or is too far away to contain any.
+// The box `place` contains some of the many squares of a sheet, or touches its corner, or is too far away to contain
+// any.
 TEST(ZEOQDPolyFaceExcerpt, HasAllThatIsNear) {
   const Factory factory;
   const ZEOBody& sheet = *MakeBody(factory, MakeSquare(100, 100), Kind::Skin);

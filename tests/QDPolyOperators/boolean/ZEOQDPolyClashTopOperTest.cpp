@@ -15,7 +15,7 @@ class Clash : public OperatorTest {
   ZEOBody* MakePlane(double x) { return MakeInfinitePlane(ZEOMathPlane({x, 0, 0}, ZEOMathDirection(1, 0, 0))); }
 };
 
-// The cube goes from -1 to 1.
+// The cube extends from -1 to 1.
 TEST_F(Clash, FindsWhatBodiesHaveInCommon) {
   const auto move = [](double x, double y = 0, double z = 0) { return MakeCube(2).Move(x, y, z); };
   ZEOBody *cube = MakeBody(factory, MakeCube(2)), *skin = MakeBody(factory, MakeCube(2), Kind::Skin);

@@ -84,7 +84,7 @@ TEST_F(DisconnectShellBoundary, EdgesFollowTheBorder) {
   for (const bool isTurned : {false, true}) {
     Triangles mesh = MakeSquare(2, 2, 1).Move(-1, -1, 0);
     ZEOBody* shell = MakeBody(factory, isTurned ? mesh.Invert() : mesh, Kind::Skin);
-    // From place to place along the border, by the corners in between.
+    // Along the border from one of these points to the next, through the corners in between.
     const std::vector<std::vector<ZEOMathPoint>> lines{{places[0], {1, -1, 0}, places[1]},
                                                        {places[1], {1, 1, 0}, {-1, 1, 0}, places[2]},
                                                        {places[2], {-1, -1, 0}, places[3]}};

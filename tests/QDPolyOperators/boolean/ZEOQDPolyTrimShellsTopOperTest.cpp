@@ -75,7 +75,7 @@ TEST_F(TrimShells, LeavesSheetsThatTouchABorder) {
   }
 }
 
-// The skin of a box lies on one side of a sheet, wherever one of its faces lies in the sheet and goes on beyond it.
+// The skin of a box lies on one side of a sheet, wherever one of its faces lies in the sheet and continues beyond it.
 TEST_F(TrimShells, SkinsThatStandOnTheSheet) {
   const struct {
     short side1, side2;
