@@ -9,7 +9,8 @@ class ZEOMathPoint;
 class ZEOQDPolyBodyEnclosureTopExt;
 
 // Encloses bodies, exact and polyhedral ones, in one exact solid: a box, a cylinder or a sphere. The run fails if the
-// solid would exceed the model.
+// solid would exceed the model. GetOutputVolume returns its volume; ZEOQDPolyMassProperties3DGeoOper can't measure it,
+// since it only takes polyhedral bodies.
 class ZEO_OPERATORS_API ZEOTopBasicEnclosureOper : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOTopBasicEnclosureOper, ZEOQDPolyTopOperator)
 

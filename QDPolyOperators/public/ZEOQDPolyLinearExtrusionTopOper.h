@@ -22,9 +22,10 @@ ZEO_OPERATORS_API ZEOQDPolyLinearExtrusionTopOper* ZEOCreatePolyLinearExtrusionT
 ZEO_OPERATORS_API ZEOQDPolyLinearExtrusionTopOper* ZEOCreatePolyLinearExtrusionTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, const ZEOMathPlane& plane, const double offsets[2]);
 // Sweeps up to other bodies: the first target limits the end at the first offset, the second target the other end. An
-// offset is ignored where there is a target. At a volume, the sweep ends where it enters it. One of the targets may be
-// null; they are polyhedral, exact with planar faces, or infinite planes. The body may also be an exact one of points,
-// lines or planes.
+// offset is ignored where there is a target. At a volume, the sweep ends where it enters it, but it also fills the
+// space behind an overhang if that is connected to the space in front. One of the targets may be null; they are
+// polyhedral, exact with planar faces, or infinite planes. The body may also be an exact one of points, lines or
+// planes.
 ZEO_OPERATORS_API ZEOQDPolyLinearExtrusionTopOper* ZEOCreatePolyLinearExtrusionUpToTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* body, const ZEOMathDirection& direction,
     const double offsets[2], ZEOBody* const targets[2]);

@@ -12,8 +12,9 @@ class ZEOQDPolyPadPocketTopExt;
 //
 // Limit 0 is where the extrusion starts, limit 1 where it ends. Each is an offset from the profile (0 by default), a
 // target body, or the next or the last matter of the body in that direction. The next matter is everything that no
-// other matter hides. A pad ends where that matter begins, and has no part where the profile finds none. A pocket ends
-// where the matter ends. A pocket that removes the whole body succeeds without a result.
+// other matter hides. A pad ends where that matter begins. Of several profiles, those that find no matter are left out;
+// the run fails if one finds it only under a part of its area. A pocket ends where the matter ends. A pocket that
+// removes the whole body succeeds without a result.
 class ZEO_OPERATORS_API ZEOQDPolyPadPocketTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPadPocketTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPadPocketTopExt)
 
