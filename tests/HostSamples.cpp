@@ -186,6 +186,7 @@ void RunPicks() {
     face->GetBoundingBox(box);
     if (box.GetLow().GetZ() > 9) top = static_cast<const ZEOFace*>(face);
   }
+  Expect("height of the outer normal of a top", GetNormal(*cube, *top).GetZ(), 1);
   ZEORef<ZEOKVXJournalList> ofDrilling, ofUpper, ofLower;
   ZEOBody* drilled = Combine(host.factory, ZEOBoolRemoval, cube, host.MakeBox({4, 4, 5}, {6, 6, 11}), ofDrilling);
   ZEOBody* half = host.MakeBox({-1, -1, 5}, {11, 11, 11});

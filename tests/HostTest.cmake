@@ -23,12 +23,10 @@ while(sample)
   string(APPEND samples "${sample}")
   take_block(cpp sample)
 endwhile()
-string(REPLACE "target_link" "add_executable(host main.cpp)\ntarget_link" cmake "${cmake}")
 string(APPEND cmake "add_executable(samples ${CMAKE_CURRENT_LIST_DIR}/HostSamples.cpp)\n"
                     "target_include_directories(samples PRIVATE .)\n"
                     "target_link_libraries(samples PRIVATE QDPolyOperators::ZEOQDPolyOperators)\n")
-file(CONFIGURE OUTPUT ${folder}/CMakeLists.txt @ONLY
-     CONTENT "cmake_minimum_required(VERSION 3.25)\nproject(Host LANGUAGES CXX)\n${cmake}")
+file(CONFIGURE OUTPUT ${folder}/CMakeLists.txt CONTENT "${cmake}" @ONLY)
 file(CONFIGURE OUTPUT ${folder}/main.cpp CONTENT "${drill}" @ONLY)
 file(CONFIGURE OUTPUT ${folder}/samples.h CONTENT "${samples}" @ONLY)
 
