@@ -27,26 +27,25 @@ HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjec
   _Made = &made;
   _Pairs = ZEOQDPolyFindRibbonRungs(_Wires);
   const std::size_t last = _Pairs.size() - 1;
-  HRESULT code = S_OK;
-  for (std::size_t rung = 0; rung <= last && code >= 0; ++rung) {
+  for (std::size_t rung = 0; rung <= last; ++rung) {
     if (rung % 1024 == 1023) ZEOBarOfRun::Ask();
     const bool isClosing = rung == last && _Wires.IsClosed();
     if (isClosing) {
       _Rungs.push_back(_Rungs.front());
-    } else {
-      code = MakeRung(rung);
+    } else if (MakeRung(rung) < 0) {
+      return E_FAIL;
     }
     ZEOEdge* sideEdge = _Rungs.back().edge;
     if (_Options.skeletonMode && sideEdge && !isClosing) cells.Append(sideEdge);
     const bool isBehindGap = rung > 0 && _Pairs[rung - 1].isBeforeGap;
     if (isBehindGap) _Borders.emplace_back();
-    if (rung > 0 && !isBehindGap && code >= 0) {
+    if (rung > 0 && !isBehindGap) {
       _Borders.push_back({MakeBorders(rung - 1, 0), MakeBorders(rung - 1, 1)});
       const std::array<Borders, 2>& borders = _Borders.back();
       ZEOCell* face = nullptr;
       if (!_Options.skeletonMode && !(face = MakeFace(rung - 1, borders))) {
         TraceMissingFace(borders);
-        code = E_FAIL;
+        return E_FAIL;
       }
       if (face) cells.Append(face);
       for (const Borders& onWire : borders) {
@@ -62,7 +61,7 @@ HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjec
       Report(origins, *sideEdge, _Options.journalInfos[2]);
     }
   }
-  return code;
+  return S_OK;
 }
 
 void Builder::TraceMissingFace(const std::array<Borders, 2>& borders) {
