@@ -115,7 +115,6 @@ int Ext::RunOperator() {
     if (!result) result = FillInPlane(*body, *wires[1], plane, &plane == &planes.back(), working);
   }
   if (planes.empty()) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230", body->GetCells(1));  // it encloses nothing
-  if (outer.list.Size() > 1) Fail("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243");
   SetResult(working.Release(result));
   return result ? S_OK : E_FAIL;
 }
