@@ -23,7 +23,7 @@ std::vector<Engine::Bisector> Engine::ComputeBisectorDirections() const {
     if (!wire) continue;
     for (int rank = wire->IsClosed() ? 1 : 0; rank <= wire->GetNbEdges(); ++rank) {
       const Turn turn = FindTurn(*wire, rank);
-      const bool isLeftOut = turn.isCorner ? !_KeepCorners && !turn.isOfStraightEdge : !turn.direction;
+      const bool isLeftOut = turn.isCorner ? !_KeepCorners : !turn.direction;
       if (isLeftOut) continue;
       ZEOMathVector2D direction = turn.direction.value_or(ZEOMathVector2D());
       if (_Side == 1) direction = direction.GetLeftNormal();
@@ -57,10 +57,9 @@ Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
   const bool isSmooth =
       isStraightOn ||
       wire.GetVertex(rank)->GetContinuity(*wire.GetEdge(before), *wire.GetEdge(behind), ZEOMathSharpAngle) == ZEOSmooth;
-  turn.isOfStraightEdge = isSmooth && first.isStraight != second.isStraight;
   turn.isCorner = !isSmooth || (!isStraightOn && first.isStraight && second.isStraight);
   const ZEOMathVector2D sum = *arriving + *leaving;
-  if (turn.isOfStraightEdge) {
+  if (isSmooth && first.isStraight != second.isStraight) {
     turn.direction = first.isStraight ? arriving : leaving;
   } else if (sum.Norm() > _Tolerance.LargeEpsgForRelativeTest()) {
     turn.direction = ZEOMathDirection2D(sum);
