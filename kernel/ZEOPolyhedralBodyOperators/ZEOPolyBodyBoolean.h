@@ -14,8 +14,8 @@ class ZEO_KERNEL_API ZEOPolyBodyBoolean : public ZEOPolyBodyOverlayOperator {
   // For unions that keep dividing faces between volumes: only those are kept that already divide an operand.
   void SetKeepOnlyWallsOfOperands(unsigned char on) { _keepsOnlyWalls = on; }
 
-  // `operation` is 1 for union, 2 for intersection, 3 for the removal of operand 2 from operand 1. Returns 1 and null
-  // if nothing is left.
+  // `operation` is 1 for the union of two solids, 2 for intersection, 3 for the removal of operand 2 from operand 1.
+  // Returns 1 and null if nothing is left.
   [[nodiscard]] HRESULT Run(int operation, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
 
  private:

@@ -98,11 +98,10 @@ HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBody
   result = nullptr;
   if (operation < Union || operation > Removal || GetNbOperands() != 2) return E_FAIL;
   const std::unique_ptr<ZEOPolyArrangement> arrangement = MakeArrangement();
-  if (!arrangement || (operation == Union && arrangement->IsSolid(First) != arrangement->IsSolid(Second)))
+  if (!arrangement || (operation == Union && !(arrangement->IsSolid(First) && arrangement->IsSolid(Second))))
     return E_FAIL;
   arrangement->SetTool(Second);
   if (arrangement->MakeRegions() != S_OK) return E_FAIL;
-  if (operation == Union && _keepsOnlyWalls && arrangement->IsSolid(First))
-    return arrangement->BuildBody(UnionRule(*arrangement), result, observer);
+  if (operation == Union && _keepsOnlyWalls) return arrangement->BuildBody(UnionRule(*arrangement), result, observer);
   return arrangement->BuildBody(BooleanRule(*arrangement, operation), result, observer);
 }
