@@ -84,7 +84,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   void SetInside(int operand, unsigned char on);
   // Treats the operand as a skin whose faces may touch each other: they get common cells there. Wires that touch
   // themselves do, too. If this is set for all operands, they are arranged only near the first one, and may pass
-  // through each other elsewhere.
+  // through each other elsewhere: all space is one region then.
   void LetFacesMeet(int operand);
   // Not owned.
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback);

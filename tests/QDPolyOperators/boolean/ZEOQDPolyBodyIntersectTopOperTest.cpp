@@ -121,14 +121,26 @@ TEST_F(Intersection, OfWhatMayMeet) {
   EXPECT_EQ(inMatter->GetNbDomains(), 4);
 }
 
-// A side of the tool lies in the common wall of two solids with many faces, which are turned.
+// A side of the tool lies in the common wall of two solids, which are turned.
 TEST_F(Intersection, TellsLinesInCommonWallsOnce) {
-  const ZEOMathVector axis(1, 2, 3);
-  const Triangles row = MakeTiledCube(4, 4, 1).Append(MakeTiledCube(4, 4, 1).Move(4, 0, 0.5)).Turn(axis, 0.9);
-  const ZEOBody* lines = Intersect(MakeBody(factory, row),
-                                   MakeBody(factory, MakeCube(2).Move(1, 2, -0.7).Turn(axis, 0.9), Kind::Skin), true);
-  ASSERT_TRUE(lines);
-  EXPECT_NEAR(GetLength(*lines), 12, 1e-6);
+  const struct {
+    int nbTiles;
+    double turn;
+    ZEOMathPoint low, high;  // of the tool
+    double length;
+  } cases[] = {
+      {4, 0.9, {0, 1, -1.7}, {2, 3, 0.3}, 12},
+      {2, 3.72, {2, 1.1, -3.2}, {4.2, 3.2, 0.4}, 13.8},
+  };
+  for (const auto& [nbTiles, turn, low, high, length] : cases) {
+    const ZEOMathVector axis(1, 2, 3);
+    const Triangles cube = MakeTiledCube(4, nbTiles, 1);
+    const Triangles row = Triangles(cube).Append(Triangles(cube).Move(4, 0, 0.5)).Turn(axis, turn);
+    const ZEOBody* lines =
+        Intersect(MakeBody(factory, row), MakeBody(factory, MakeBox(low, high).Turn(axis, turn), Kind::Skin), true);
+    ASSERT_TRUE(lines);
+    EXPECT_NEAR(GetLength(*lines), length, 1e-6);
+  }
 }
 
 TEST_F(Intersection, LiesOnWhatIsAskedFor) {

@@ -26,6 +26,10 @@ class RegionFinder {
         _hasParts(std::ranges::any_of(mesh.operands, &Operand::isPart)) {}
 
   void Run() {
+    if (std::ranges::all_of(_mesh.operands, &Operand::doOnlyNear)) {
+      KeepSpaceWhole();
+      return;
+    }
     LinkSides();
     if (_hasParts) {
       FindUnmet();
@@ -40,6 +44,13 @@ class RegionFinder {
 
  private:
   int GetPatch(int triangle) const { return _regions.GetPatch(_mesh, triangle); }
+
+  // Makes all space one region. Operands that are arranged only near others may pass through each other elsewhere, and
+  // the regions between them would contradict each other.
+  void KeepSpaceWhole() {
+    for (Patch& patch : _regions.patch) patch.region = {0, 0};
+    _regions.covers.resize(_regions.nbRegions);
+  }
 
   // Side 0 is the unbounded space.
   static int GetFront(int patch) { return 1 + 2 * patch; }
