@@ -119,9 +119,11 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
   }
   const auto isLarge = [](const auto& part) { return part->GetNbFaces() > ManyFaces || part->HasLargeFaces(); };
   if (std::ranges::none_of(parts, isLarge)) return false;
-  // Solids of one body that touch grow together, or go to one side, however far the other body is. Lines on their
-  // common walls are found once only if all faces are there.
-  if (std::ranges::any_of(parts, [&](const auto& part) { return part->MaySolidsTouch(tolerance); })) return false;
+  // Solids of one body that touch grow together, or go to one side, however far the other body is.
+  if (!first.isOnlyRead &&
+      std::ranges::any_of(parts, [&](const auto& part) { return part->MaySolidsTouch(tolerance); })) {
+    return false;
+  }
 
   if (isByPlane) {
     parts[0]->SetPlace(plane, margin);
