@@ -6,9 +6,9 @@
 class ZEOQDPolyBodyCloseTopExt;
 
 // Makes volumes of shells. Planar openings are closed by faces that share the border edges; the faces of the shells are
-// kept. Openings inside each other in one plane are filled together, so that the inside of a hole stays open. The run
-// fails for bodies that hold anything but shells, for openings that aren't planar, for open shells that are planar
-// themselves, and if a shell stays open.
+// kept. Openings inside each other in one plane are filled together, so that the inside of a hole stays open, or keeps
+// the loose face that is there. The run fails for bodies that hold anything but shells, for openings that aren't
+// planar, if a new face would lie on one of the same shell (as on a planar shell alone), and if a shell stays open.
 class ZEO_OPERATORS_API ZEOQDPolyBodyCloseTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyCloseTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyCloseTopExt)
 

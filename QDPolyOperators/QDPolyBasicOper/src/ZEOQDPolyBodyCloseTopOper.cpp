@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -27,6 +29,7 @@
 #include "ZEOQDPolyObjects/ZEOQDPolyInternalError.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
+#include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
 #include "framework/ZEOQDPolyDump.h"
 #include "framework/ZEOQDPolyLoader.h"
@@ -87,6 +90,17 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
     int number;  // from 1
   };
   static void TraceOpening(const char* step, const Opening& opening);
+  // The faces of the open shells, found by their boxes.
+  struct FaceTree {
+    explicit FaceTree(const ZEOListPtrZEOCell& cells);
+    std::vector<const ZEOFace*> faces;  // in the order of the tree
+    ZEOBoxTree tree;
+  };
+  // A face of an open shell in the plane of an opening.
+  struct FlatFace {
+    ZEOMathPoint2D inside;
+    int shell;
+  };
   // An edge of a border, oriented with its shell on the left.
   struct BorderEdge {
     ZEOEdge* edge;
@@ -111,9 +125,11 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   HRESULT FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings);
   bool FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const;
   bool IsInPlane(const ZEOWire& border, const ZEOMathPlane& plane) const;
+  // `faces` are those of the shells; the new ones are appended.
   HRESULT FillOpenings(std::vector<Opening>& openings, bool keepsBodies, ZEOListPtrZEOCell& faces,
                        ZEOQDPolyWorkingObjects& working);
-  std::vector<ZEOListPtrZEOWire> FindNests(const Opening& opening) const;
+  HRESULT FindNests(const Opening& opening, const std::vector<FlatFace>& faces, std::vector<ZEOListPtrZEOWire>& nests);
+  std::vector<FlatFace> FindFlatFaces(const Opening& opening, const FaceTree& faces) const;
   ZEOBody* FillOpening(Opening& opening, const ZEOListPtrZEOWire& nest, double start, double end,
                        ZEOQDPolyWorkingObjects& working);
   HRESULT CheckClosedBody(ZEOBody& body);
@@ -122,6 +138,7 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   HRESULT FailAtOpening() { return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators"); }
 
   ZEOBody& _Body;
+  ZEOObjectNumbers _ShellOf;  // by face and by border: the rank of its open shell, from 1
   // How planes are found and used. 0: only mathematical planes. 1 and more: a plane on which borders were made is
   // preferred. 2 and more: the new faces lie on that plane. 3: if there is none, a new plane is created for them.
   const int _PlaneMode = ReadVariable(ZEOQDPolyVariables::ClosePHRetrieveZEOPlane, 0, 3, 3);
@@ -185,26 +202,25 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   if (level == 0) return E_FAIL;
   Trace() << "nSTC " << open.Size() << "\n";
   ZEOBody* borders = working.Add(_PolyFactory.CreateBody());
+  ZEOListPtrZEOCell faces;
+  int number = 0;
   for (ZEODomain* shell : open) {
+    const int nbKnown = borders->GetNbDomains();
     if (FindBorders(*shell, *borders) < 0) return E_FAIL;
+    ++number;
+    for (int rank = nbKnown + 1; rank <= borders->GetNbDomains(); ++rank) _ShellOf[*borders->GetDomain(rank)] = number;
+    for (ZEOCell* face : shell->GetOrientedCells()) {
+      _ShellOf[*face] = number;
+      faces.Append(face);
+    }
   }
 
   Capture({&_Body, borders}, "PolyCloseOperator_InputFreeBoundaries");
   PutName(borders, "Boundary");
   std::vector<Opening> openings;
   if (FindOpenings(*borders, openings) < 0) return E_FAIL;
-  for (const ZEODomain* shell : open) {
-    ZEOMathPlane plane;
-    if (ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), *shell, GetTolerance(), plane)) {
-      return FailAtOpening();
-    }
-  }
   if (std::abs(level) == 1 && borders->GetNbDomains() != 1) return E_FAIL;
 
-  ZEOListPtrZEOCell faces;
-  for (const ZEODomain* shell : open) {
-    for (ZEOCell* face : shell->GetOrientedCells()) faces.Append(face);
-  }
   if (FillOpenings(openings, level < 0, faces, working) < 0) return E_FAIL;
   if (level < 0) working.Release(borders);
 
@@ -402,9 +418,11 @@ void ZEOQDPolyBodyCloseTopExt::TraceOpening(const char* step, const Opening& ope
 
 HRESULT ZEOQDPolyBodyCloseTopExt::FillOpenings(std::vector<Opening>& openings, bool keepsBodies,
                                                ZEOListPtrZEOCell& faces, ZEOQDPolyWorkingObjects& working) {
+  const FaceTree facesOfShells(faces);
   double done = 10.0;
   for (Opening& opening : openings) {
-    const std::vector<ZEOListPtrZEOWire> nests = FindNests(opening);
+    std::vector<ZEOListPtrZEOWire> nests;
+    if (FindNests(opening, FindFlatFaces(opening, facesOfShells), nests) < 0) return E_FAIL;
     for (const ZEOListPtrZEOWire& nest : nests) {
       const double start = std::exchange(done, done + 40.0 / openings.size() / nests.size());
       ZEOBody* filling = FillOpening(opening, nest, start, done, working);
@@ -416,10 +434,49 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FillOpenings(std::vector<Opening>& openings, b
   return S_OK;
 }
 
-// Returns the borders that are filled together: a border inside another one, with a gap all around, bounds a hole
+ZEOQDPolyBodyCloseTopExt::FaceTree::FaceTree(const ZEOListPtrZEOCell& cells) {
+  for (const ZEOCell* cell : cells) faces.push_back(static_cast<const ZEOFace*>(cell));
+  tree.BuildAndSort(faces, [](const ZEOFace* face) {
+    ZEOMathBox box;
+    face->GetBoundingBox(box);
+    return box;
+  });
+}
+
+std::vector<ZEOQDPolyBodyCloseTopExt::FlatFace> ZEOQDPolyBodyCloseTopExt::FindFlatFaces(const Opening& opening,
+                                                                                        const FaceTree& faces) const {
+  ZEOMathBox box;
+  for (const ZEOWire* border : opening.borders) {
+    ZEOMathBox own;
+    border->GetBoundingBox(own);
+    box.Add(own);
+  }
+  std::vector<FlatFace> flat;
+  const auto isNear = [&](const ZEOMathBox& other) { return box.IsIntersecting(other, GetTolerance()); };
+  faces.tree.ForEach(isNear, [&](int place) {
+    const ZEOFace& face = *faces.faces[place];
+    if (!ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), face, GetTolerance(),
+                                                      opening.plane)) {
+      return;
+    }
+    // Walls lower than the tolerance stand on the border, and don't count.
+    constexpr double Steep = 0.5;
+    ZEOMathPoint inside;
+    ZEOMathDirection normal;
+    ZEOTopMathEvalToolKit evaluation(_Tolerance, GetSoftwareConfiguration());
+    if (evaluation.EvalPointAndNormalInFace(face, inside, normal) >= 0 &&
+        std::abs(normal * opening.plane.GetNormal()) > Steep) {
+      flat.push_back({opening.plane.Project(inside), _ShellOf.Get(face)});
+    }
+  });
+  return flat;
+}
+
+// Finds the borders that are filled together: a border inside another one, with a gap all around, bounds a hole
 // there. Borders side by side are filled separately. So are those of shells that are open to each other, and of shells
 // that stand in a hole: they may touch, and each has its own edges there.
-std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening& opening) const {
+HRESULT ZEOQDPolyBodyCloseTopExt::FindNests(const Opening& opening, const std::vector<FlatFace>& faces,
+                                            std::vector<ZEOListPtrZEOWire>& nests) {
   struct Outline {
     ZEOPolyWindingNumbers2D around;
     double area;                                  // below 0 if the border runs clockwise
@@ -472,13 +529,27 @@ std::vector<ZEOListPtrZEOWire> ZEOQDPolyBodyCloseTopExt::FindNests(const Opening
     const bool fillsHole = !isHole(i) && std::ranges::any_of(alike, isHole);
     if ((std::ssize(around) + fillsHole) % 2 == 1 && isIn(own.outside, next)) sets.Join(next, i);
   }
-  std::vector<ZEOListPtrZEOWire> nests;
   const std::vector<int> nestOf = sets.NumberSets();
+  std::set<std::pair<int, int>> shellsOfNests;
   for (int i = 0; i < std::ssize(nestOf); ++i) {
     if (nestOf[i] == std::ssize(nests)) nests.emplace_back();
     nests[nestOf[i]].Append(opening.borders[i + 1]);
+    shellsOfNests.emplace(nestOf[i], _ShellOf.Get(*opening.borders[i + 1]));
   }
-  return nests;
+
+  // A new face may not lie on one of the same shell: there would be no matter between them.
+  const auto isFilled = [&](const FlatFace& face) {
+    std::map<int, int> nbAround;  // by nest
+    tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(lay(face.inside), 0.0); },
+                 [&](int place) {
+                   const int other = outlineAt[place];
+                   if (isIn({face.inside}, other)) ++nbAround[nestOf[other]];
+                 });
+    return std::ranges::any_of(nbAround, [&](const auto& around) {
+      return around.second % 2 == 1 && shellsOfNests.contains({around.first, face.shell});
+    });
+  };
+  return std::ranges::any_of(faces, isFilled) ? FailAtOpening() : S_OK;
 }
 
 // Returns a planar body whose faces use the border edges.

@@ -90,6 +90,7 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
       {"holes of one face that touch in a corner",
        JoinTiles(Open(smallTiles, {{-0.75, -0.75, 3}, {0.75, 0.75, 3}, {2.25, -0.75, 3}}), 16), 216, 1, 6 + 3},
       {"tiles that share an edge", Open(tiles, {{0, -2, 3}, {0, 0, 3}}), 216, 1, 53},
+      {"a loose face in it", Join(cup, support::MakeSquare(2).Move(0, 0, 3)), 216, 1, 7},
       {"a closed one beside", Join(cup, MakeCube(2).Move(9, 0, 0)), 224, 2, 12},
       {"an open one beside it, whose opening touches the first",
        Join(cup, Open(MakeBox({3, -3, -3}, {9, 3, 3}), {{6, 0, 3}})), 432, 2, 12},
@@ -168,12 +169,15 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, RefusesWhatHasNoPlanarOpening) {
   EXPECT_EQ(error->GetMsgId(), "TopOpInCloseNonPlanarOpening");
   EXPECT_TRUE(Close(body, 0.2)) << "near enough to a plane";
 
-  // A fin on an edge has no border all around, a wall from edge to edge none at all.
-  Triangles fin = MakeCube(6), wall = fin;
+  // A fin on an edge has no border all around, a wall from edge to edge none at all. A step beside the opening would
+  // get no thickness.
+  Triangles fin = MakeCube(6), wall = fin, step = Open(fin, {{0, 0, -3}});
   const int outside[] = {fin.AddPoint({3, -6, -6}), fin.AddPoint({-3, -6, -6})};
   fin.AddQuad(0, 1, outside[0], outside[1], 6);
   wall.AddQuad(0, 1, 7, 6, 6);
-  for (const Triangles& mesh : {support::MakeSquare(2), fin, wall}) {
+  const int beside[] = {step.AddPoint({-3, -6, -3}), step.AddPoint({3, -6, -3})};
+  step.AddQuad(1, 0, beside[0], beside[1], 6);
+  for (const Triangles& mesh : {support::MakeSquare(2), fin, wall, step}) {
     EXPECT_FALSE(Close(support::MakeBody(factory, mesh, Kind::Skin)));
     EXPECT_EQ(error->GetMsgId(), "TopOpInCloseInvalidOpening");
   }
