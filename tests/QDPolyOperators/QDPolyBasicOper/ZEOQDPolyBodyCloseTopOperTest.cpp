@@ -89,6 +89,10 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, FillsPlanarOpenings) {
       {"tiles that touch across a sharp edge", Open(tiles, {{2, 0, 3}, {3, 2, 2}}), 216, 1, 54},
       {"holes of one face that touch in a corner",
        JoinTiles(Open(smallTiles, {{-0.75, -0.75, 3}, {0.75, 0.75, 3}, {2.25, -0.75, 3}}), 16), 216, 1, 6 + 3},
+      {"turned tiles in a row and others that touch them in corners",
+       Open(smallTiles, {{0.75, 3, -2.25}, {0.75, 3, -0.75}, {0.75, 3, 0.75}, {-2.25, 3, -0.75}, {-0.75, 3, 2.25}})
+           .Turn({1, 2, 3}, 0.5),
+       216, 1, 94},
       {"tiles that share an edge", Open(tiles, {{0, -2, 3}, {0, 0, 3}}), 216, 1, 53},
       {"a loose face in it", Join(cup, support::MakeSquare(2).Move(0, 0, 3)), 216, 1, 7},
       {"a closed one beside", Join(cup, MakeCube(2).Move(9, 0, 0)), 224, 2, 12},
