@@ -14,6 +14,7 @@
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathArea.h"
 #include "ZEOMathematics/ZEOMathOBB.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -376,16 +377,11 @@ ZEOListValZEOMathPoint Ext::GetPoints(const ZEOWire& wire) {
 
 // Returns a positive area if the wire turns to the left, seen from the tip of the normal.
 double Ext::GetArea(const ZEOWire& wire, const Plane& plane) {
-  const auto getPlace = [&](const ZEOMathPoint& point) {
-    return plane.sheet ? plane.sheet->GetPlace(point) : plane.plane.Project(point);
-  };
-  const ZEOListValZEOMathPoint points = GetPoints(wire);
-  const ZEOMathPoint2D first = getPlace(points[1]);
-  double area = 0.0;
-  for (int k = 2; k <= points.Size(); ++k) {
-    area += ((getPlace(points[k - 1]) - first) ^ (getPlace(points[k]) - first)) / 2;
+  std::vector<ZEOMathPoint2D> places;
+  for (const ZEOMathPoint& point : GetPoints(wire)) {
+    places.push_back(plane.sheet ? plane.sheet->GetPlace(point) : plane.plane.Project(point));
   }
-  return area;
+  return ZEOMathGetArea(places);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
 #include <span>
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyCellNeighborhood.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathPointMap.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBVHTree.h"
@@ -45,14 +45,14 @@ ZEOMathBox GetBox(std::span<const ZEOMathPoint> points) {
 
 // Divides a cell into the surroundings of each corner of its triangles or bars. Each part is given by points whose
 // convex hull contains it; together, the parts cover the cell.
-std::map<std::array<double, 3>, std::vector<ZEOMathPoint>> GetParts(const ZEOCell& cell, const ZEOBVHTree& tree) {
-  std::map<std::array<double, 3>, std::vector<ZEOMathPoint>> parts;
+ZEOMathPointMap<std::vector<ZEOMathPoint>> GetParts(const ZEOCell& cell, const ZEOBVHTree& tree) {
+  ZEOMathPointMap<std::vector<ZEOMathPoint>> parts;
   for (int place = 0; place < tree.GetNbElements(); ++place) {
     const auto& [kind, index, owner, support, p] = tree.GetElement(place);
     if (kind != cell.GetDimension()) continue;
     const ZEOMathPoint middle = p[0] + ((p[1] - p[0]) + (p[2] - p[0])) / 3;
     for (const ZEOMathPoint& corner : p) {
-      std::vector<ZEOMathPoint>& part = parts[{corner.GetX(), corner.GetY(), corner.GetZ()}];
+      std::vector<ZEOMathPoint>& part = parts[corner];
       part.push_back(middle);
       for (const ZEOMathPoint& other : p) part.push_back(corner + 0.5 * (other - corner));
     }

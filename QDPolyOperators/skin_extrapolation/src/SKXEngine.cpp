@@ -1,10 +1,8 @@
 #include "skin_extrapolation/SKXEngine.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdlib>
-#include <map>
 
 #include "SKXUtilities.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -13,6 +11,7 @@
 #include "ZEOMathStream/ZEOTraceOtherWay.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "ZEOMathematics/ZEOMathPointMap.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -282,9 +281,9 @@ unsigned char SKXEngine::MakeFaces() {
 // checks triangles of the skin near the new faces.
 bool SKXEngine::AreInSkin() const {
   const ZEORef<ZEOPolyMeshImpl> mesh(ZEOPolyMeshImpl::New(1, 0, 0));
-  std::map<std::array<double, 3>, int> vertexAt;
+  ZEOMathPointMap<int> vertexAt;
   const auto addVertex = [&](const ZEOMathPoint& place) {
-    const auto [known, isNew] = vertexAt.insert({{place.GetX(), place.GetY(), place.GetZ()}, 0});
+    const auto [known, isNew] = vertexAt.try_emplace(place);
     if (isNew) known->second = mesh->AddVertex(place);
     return known->second;
   };
@@ -347,15 +346,14 @@ bool SKXEngine::AreInSkin() const {
 bool SKXEngine::IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell& edges) const {
   ZEOMapOfPtrToInt positionOf;
   for (int edge = 0; edge < GetNbEdges(); ++edge) positionOf.Insert(_Edges[edge]._BordurEdgeCell, edge);
-  const auto getKey = [](const ZEOMathPoint& point) { return std::array{point.GetX(), point.GetY(), point.GetZ()}; };
   for (int k = 1; k <= faces.Size(); ++k) {
     const EdgeInf& edge = _Edges[positionOf.Get(edges[k])];
     const std::vector<ZEOMathDirection> normals = GetNormals(edge);
     ZEOListValZEOMathPoint points;
     edge._BordurEdgeCell->GetPolyCurve()->GetPoints(&points);
-    std::map<std::array<double, 3>, ZEOMathDirection> normalAt;
+    ZEOMathPointMap<ZEOMathDirection> normalAt;
     for (std::size_t rank = 0; rank < normals.size(); ++rank) {
-      normalAt[getKey(points[static_cast<int>(rank) + 1])] = normals[rank];
+      normalAt[points[static_cast<int>(rank) + 1]] = normals[rank];
     }
     const ZEOPolyMeshView mesh = faces[k]->GetPolySurface()->GetMesh()->GetView();
     for (int t = 0; t < mesh.count; ++t) {
@@ -363,7 +361,7 @@ bool SKXEngine::IsFolded(const ZEOListPtrZEOFace& faces, const ZEOListPtrZEOCell
       const ZEOMathVector ab = mesh.position[b] - mesh.position[a], ac = mesh.position[c] - mesh.position[a];
       const double longest = std::sqrt(std::max(ab.SquareNorm(), ac.SquareNorm()));
       for (const int corner : {a, b, c}) {
-        const auto start = normalAt.find(getKey(mesh.position[corner]));
+        const auto start = normalAt.find(mesh.position[corner]);
         if (start == normalAt.end()) continue;
         if ((ab ^ ac) * start->second < -_Tolerance.GetResolution() * longest) return true;
       }

@@ -1,16 +1,15 @@
 // Makes wires of the loops of a polygon, for the offset engine.
 
 #include <algorithm>
-#include <array>
 #include <cassert>
 #include <cmath>
-#include <map>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOKVXJournal.h"
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
+#include "ZEOMathematics/ZEOMathPointMap.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
@@ -388,14 +387,14 @@ bool ZEOQDPolyOffsetWireEngine::Chain::IsWhole() const {
 
 void ZEOQDPolyOffsetWireEngine::BuildWires() {
   const bool keepsCommonVertices = _Options.couplings && OnlyRises();
-  std::map<std::array<double, 3>, ZEOVertex*> vertexAt;  // common where wires touch each other or themselves
+  ZEOMathPointMap<ZEOVertex*> vertexAt;  // common where wires touch each other or themselves
   for (const Chain& chain : _Chains) {
     assert(chain.IsWhole());
     std::vector<ZEOVertex*> vertices;
     for (const Joint& joint : chain.joints) {
       const ZEOMathPoint& point = joint.point;
       ZEOVertex* own = nullptr;
-      ZEOVertex*& vertex = !_Options.couplings ? vertexAt[{point.GetX(), point.GetY(), point.GetZ()}]
+      ZEOVertex*& vertex = !_Options.couplings ? vertexAt[joint.point]
                            : keepsCommonVertices && joint.vertices.Size() == 1
                                ? _Options.couplings->raisedVertices[joint.vertices[1]]
                                : own;

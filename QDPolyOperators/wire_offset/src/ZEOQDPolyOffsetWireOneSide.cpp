@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ZEOMathStream/ZEOTraceOtherWay.h"
+#include "ZEOMathematics/ZEOMathArea.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
 #include "ZEOQDPolyOffsetWireEngine.h"
 #include "ZEOQDPolyOffsetWireSources.h"
@@ -53,14 +54,11 @@ bool ZEOQDPolyOffsetWireEngine::FindOneSidedParallel() {
 
 // Where the wire passes itself at twice the distance, both parallels coincide, and there is no space between them.
 bool ZEOQDPolyOffsetWireEngine::IsAsNarrowAsHair(const Chain& room) const {
-  const ZEOMathPoint2D start = Project(room.joints.front().point);
-  double twice = 0;
+  std::vector<ZEOMathPoint2D> places;
   for (const Piece& piece : room.pieces) {
-    for (int k = 2; k <= piece.points.Size(); ++k) {
-      twice += (Project(piece.points[k - 1]) - start) ^ (Project(piece.points[k]) - start);
-    }
+    for (const ZEOMathPoint& point : piece.points) places.push_back(Project(point));
   }
-  return std::abs(twice) <= _Hair * room.GetLength();
+  return std::abs(2 * ZEOMathGetArea(places)) <= _Hair * room.GetLength();
 }
 
 // If an end of the wire lies within its strip, the parallel passes it. It then begins or ends where it has its distance

@@ -11,6 +11,7 @@
 
 #include "Shells.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
+#include "ZEOMathematics/ZEOMathPointMap.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
@@ -107,12 +108,12 @@ std::vector<Surface> GetSurfaces(const std::vector<ZEOPolyFace*>& faces, const Z
 class Bars {
  public:
   void Add(const ZEOMathPoint& from, const ZEOMathPoint& to) {
-    _ways[Key(from)].push_back(to - from);
-    _ways[Key(to)].push_back(from - to);
+    _ways[from].push_back(to - from);
+    _ways[to].push_back(from - to);
   }
 
   bool Contains(const ZEOMathPoint& from, const ZEOMathPoint& to) const {
-    const auto found = _ways.find(Key(from));
+    const auto found = _ways.find(from);
     return found != _ways.end() && std::ranges::any_of(found->second, [&](const ZEOMathVector& way) {
              return (way - (to - from)).Norm() == 0.0;
            });
@@ -120,16 +121,14 @@ class Bars {
 
   // Returns whether another bar continues from the end without a sharp turn.
   bool GoesOn(const ZEOMathPoint& end, const ZEOMathVector& way) const {
-    const auto found = _ways.find(Key(end));
+    const auto found = _ways.find(end);
     return found != _ways.end() && std::ranges::any_of(found->second, [&](const ZEOMathVector& other) {
              return way * other > Cosine45 * way.Norm() * other.Norm();
            });
   }
 
  private:
-  static std::array<double, 3> Key(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), point.GetZ()}; }
-
-  std::map<std::array<double, 3>, std::vector<ZEOMathVector>> _ways;
+  ZEOMathPointMap<std::vector<ZEOMathVector>> _ways;
 };
 
 // An interval on a straight line.

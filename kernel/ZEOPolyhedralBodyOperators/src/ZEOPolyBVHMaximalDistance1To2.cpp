@@ -1,13 +1,12 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMaximalDistance1To2.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <map>
 #include <queue>
 #include <utility>
 #include <vector>
 
+#include "ZEOMathematics/ZEOMathPointMap.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 
 namespace {
@@ -179,7 +178,7 @@ class Search {
 
   // Remembers results, because thousands of triangles may share a corner and be equally near to it.
   const Place& TryCorner(const ZEOMathPoint& point, int hint) {
-    const auto [known, isNew] = _corners.try_emplace({point.GetX(), point.GetY(), point.GetZ()});
+    const auto [known, isNew] = _corners.try_emplace(point);
     if (isNew) known->second = Try(point, hint);
     return known->second;
   }
@@ -237,7 +236,7 @@ class Search {
   const bool _doLeavesOverlap;  // of tree 2
   const double _resolution, _rounding;
   std::priority_queue<Part> _parts;
-  std::map<std::array<double, 3>, Place> _corners;  // results for corners of elements, by coordinates
+  ZEOMathPointMap<Place> _corners;  // results for corners of elements
   Place _best;
   long long _nbSearches = 0, _nbTried = 0;  // number of searches for a nearest element, and of elements tried in them
 };

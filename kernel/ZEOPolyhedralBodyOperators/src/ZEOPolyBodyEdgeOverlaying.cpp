@@ -1,11 +1,10 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyEdgeOverlaying.h"
 
 #include <algorithm>
-#include <array>
-#include <map>
 #include <utility>
 
 #include "SupportMesh.h"
+#include "ZEOMathematics/ZEOMathPointMap.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshCurve.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshPoint.h"
@@ -69,7 +68,7 @@ class Overlay {
  private:
   // Thousands of wires may have an end in common, where thousands of sheets meet.
   const Place& FindPlace(const ZEOMathPoint& point) {
-    const auto [known, isNew] = _placeOf.try_emplace({point.GetX(), point.GetY(), point.GetZ()});
+    const auto [known, isNew] = _placeOf.try_emplace(point);
     if (isNew) known->second = _mesh.FindPlace(point);
     return known->second;
   }
@@ -179,7 +178,7 @@ class Overlay {
   double _resolution;
   SupportMesh _mesh;
   Observer& _observer;
-  std::map<std::array<double, 3>, Place> _placeOf;  // by coordinates
+  ZEOMathPointMap<Place> _placeOf;
   bool _isLaid = false;
 };
 

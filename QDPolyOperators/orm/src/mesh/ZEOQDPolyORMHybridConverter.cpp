@@ -124,20 +124,13 @@ ZEOQDPolyORMNode* ZEOQDPolyORMHybridConverter::MakeCentre(const ZEOQDPolyORMElem
 // Divides pentahedra and hexahedra: each facet forms one or two tetrahedra with the centre. Facet 0 of these lies on
 // it.
 void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element) {
-  struct Facet {
-    int number;
-    Corners corners;  // 0 at the end of a triangle
-  };
   static constexpr Facet ofPentahedron[] = {
-      {2, {1, 2, 5, 4}}, {3, {2, 3, 6, 5}}, {4, {3, 1, 4, 6}}, {0, {1, 2, 3, 0}}, {1, {4, 6, 5, 0}}};
-  static constexpr Facet ofHexahedron[] = {{0, {2, 1, 4, 3}}, {1, {5, 6, 7, 8}}, {2, {1, 2, 6, 5}},
-                                           {3, {2, 3, 7, 6}}, {4, {3, 4, 8, 7}}, {5, {4, 1, 5, 8}}};
+      {2, {0, 1, 4, 3}}, {3, {1, 2, 5, 4}}, {4, {2, 0, 3, 5}}, {0, {0, 1, 2, -1}}, {1, {3, 5, 4, -1}}};
   const bool isHexahedron = element.GetType() == ZEOORMHexahedron;
   ZEOQDPolyORMNode* centre = MakeCentre(element);
-  for (const Facet& facet :
-       isHexahedron ? std::span<const Facet>(ofHexahedron) : std::span<const Facet>(ofPentahedron)) {
+  for (const Facet& facet : isHexahedron ? std::span(FacetsOfHexahedron) : std::span<const Facet>(ofPentahedron)) {
     ZEOQDPolyORMNode* corner[4];
-    for (int k = 0; k < 4; ++k) corner[k] = facet.corners[k] > 0 ? element.GetNodes()[facet.corners[k] - 1] : nullptr;
+    for (int k = 0; k < 4; ++k) corner[k] = facet.corners[k] >= 0 ? element.GetNodes()[facet.corners[k]] : nullptr;
     const auto makePart = [&](int a, int b, int c) {
       ZEOQDPolyORMNode* const own[] = {corner[a], corner[b], corner[c], centre};
       MakePart(element, ZEOORMTetrahedron, own, {facet.number, -1, -1, -1});

@@ -19,6 +19,14 @@ class ZEOQDPolyORMHybridConverter {
   // Returns E_FAIL if an element can't be divided.
   HRESULT ConvertElements();
 
+  struct Facet {
+    int number;
+    std::array<int, 4> corners;  // ranks of the element's nodes, from 0; -1 at the end of a triangle
+  };
+  // The facets of a hexahedron, in the order in which they are divided.
+  static constexpr Facet FacetsOfHexahedron[] = {{0, {1, 0, 3, 2}}, {1, {4, 5, 6, 7}}, {2, {0, 1, 5, 4}},
+                                                 {3, {1, 2, 6, 5}}, {4, {2, 3, 7, 6}}, {5, {3, 0, 4, 7}}};
+
  private:
   // Ranks from 1, as in all tables of elements.
   using Corners = std::array<int, 4>;

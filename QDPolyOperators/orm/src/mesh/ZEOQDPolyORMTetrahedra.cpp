@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
+#include "ZEOQDPolyORMHybridConverter.h"
 #include "orm/ZEOQDPolyORMElement.h"
 #include "orm/ZEOQDPolyORMUtilities.h"
 
@@ -74,10 +75,8 @@ void ZEOQDPolyORMTetrahedra::ComputeDensities() {
 
 namespace {
 
-constexpr int NbFacets = 6;
-// The nodes of the facets, in the order in which the converter visits them.
-constexpr std::array<std::array<int, 4>, NbFacets> Facets = {
-    {{1, 0, 3, 2}, {4, 5, 6, 7}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}}};
+constexpr auto& Facets = ZEOQDPolyORMHybridConverter::FacetsOfHexahedron;
+constexpr int NbFacets = std::size(Facets);
 // The corners of half a facet, by the facet's diagonal and the half.
 constexpr int Halves[2][2][3] = {{{0, 3, 2}, {0, 2, 1}}, {{0, 3, 1}, {1, 3, 2}}};
 
@@ -125,7 +124,7 @@ void ZEOQDPolyORMTetrahedra::DivideHexahedra() {
     }
     unsigned char seconds = 0;
     for (int facet = 0; facet < NbFacets; ++facet) {
-      const auto& [a, b, c, d] = Facets[facet];
+      const auto& [a, b, c, d] = Facets[facet].corners;
       const bool isSecond = diagonals.Has(nodes[b], nodes[d]);
       if (!isSecond && !diagonals.Has(nodes[a], nodes[c])) diagonals.Add(nodes[a], nodes[c]);
       seconds |= isSecond << facet;
@@ -139,6 +138,6 @@ ZEOQDPolyORMTetrahedra::Corners ZEOQDPolyORMTetrahedra::GetCornersOfPart(int hex
   const std::span<const int> ids = _Model.GetElementData(hexahedron + 1).nodeIds;
   const int facet = part / 2, isSecond = _SecondDiagonals[hexahedron] >> facet & 1;
   const auto& [a, b, c] = Halves[isSecond][part % 2];
-  const auto getNode = [&](int corner) { return GetNodeOfId(ids[Facets[facet][corner]]); };
+  const auto getNode = [&](int corner) { return GetNodeOfId(ids[Facets[facet].corners[corner]]); };
   return {getNode(a), getNode(b), getNode(c), _Model.GetNbNodes() + hexahedron};
 }

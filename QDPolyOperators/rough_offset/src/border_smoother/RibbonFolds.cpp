@@ -4,9 +4,9 @@
 #include <array>
 #include <cmath>
 #include <limits>
-#include <map>
 
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "ZEOMathematics/ZEOMathPointMap.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
@@ -40,9 +40,6 @@ class JoinedMesh {
   }
 
  private:
-  using Place = std::array<double, 3>;
-  static Place GetPlace(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), point.GetZ()}; }
-
   // Looks up each vertex only once, not for each of its triangles.
   void Add(const ZEOIPolyMesh& mesh) {
     constexpr int Unasked = -2, Unknown = -1;
@@ -51,7 +48,7 @@ class JoinedMesh {
     const auto isKnown = [&](int vertex) {
       int& number = numbers[vertex];
       if (number == Unasked) {
-        const auto found = _numbers.find(GetPlace(view.position[vertex]));
+        const auto found = _numbers.find(view.position[vertex]);
         number = found != _numbers.end() ? found->second : Unknown;
       }
       return number != Unknown;
@@ -68,7 +65,7 @@ class JoinedMesh {
   }
 
   int GetNumber(const ZEOMathPoint& point) {
-    const auto [found, isNew] = _numbers.try_emplace(GetPlace(point), static_cast<int>(_points.size()));
+    const auto [found, isNew] = _numbers.try_emplace(point, static_cast<int>(_points.size()));
     if (isNew) _points.push_back(point);
     return found->second;
   }
@@ -131,7 +128,7 @@ class JoinedMesh {
   }
 
   std::vector<ZEOMathPoint> _points;
-  std::map<Place, int> _numbers;
+  ZEOMathPointMap<int> _numbers;
   std::vector<std::array<int, 3>> _triangles;  // the ribbon's first
   int _nbOfRibbon = 0;
 };
