@@ -275,13 +275,16 @@ unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeti
 
 // Returns whether new faces that meet there would leave the skin, because the removed part runs over a bend, as the
 // sides of a slot may.
+// In a round wall the new faces turn as the wall does between the sides of a notch, half of it at each side.
 bool SKXEngine::IsBeyondBend(int before, int after, const ZEOMathPoint& meeting) const {
-  constexpr double Most = 0.1;  // sine of the angle by which round walls may bend there
+  constexpr double Margin = 0.1;  // sine of the angle between new faces and a skin that is flat there
+  const ZEOMathVector first = GetVertex(before + 1)._NormalAve, last = GetVertex(after)._NormalAve;
+  const double most = Margin + (last - first).Norm() / 2;
   for (int edge = before + 1; edge < after; ++edge) {
     const VertexInf &start = GetVertex(edge), &end = GetVertex(edge + 1);
     const ZEOMathVector way = meeting - start._PntVI;
     const ZEOMathVector normal = (end._PntVI - start._PntVI) ^ (start._DirextFIELD + end._DirextFIELD);
-    if (std::abs(way * normal) > Most * way.Norm() * normal.Norm()) return true;
+    if (std::abs(way * normal) > most * way.Norm() * normal.Norm()) return true;
   }
   return false;
 }

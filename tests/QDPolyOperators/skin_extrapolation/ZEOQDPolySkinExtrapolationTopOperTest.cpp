@@ -567,6 +567,27 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
   }
 }
 
+TEST_F(SkinExtrapolation, ClosesNotchesInRoundWalls) {
+  constexpr int NbSides = 24, NbOfNotch = 3;
+  constexpr double Radius = 10, Depth = 5, Length = 6;
+  Triangles tube;
+  for (int side = 0; side < NbSides; ++side) {
+    const double angle = 2 * ZEOPI * side / NbSides;
+    for (const double z : {0.0, Depth, 2 * Depth}) {
+      tube.AddPoint({Radius * std::cos(angle), Radius * std::sin(angle), z});
+    }
+  }
+  for (int side = 0; side < NbSides; ++side) {
+    const int low = 3 * side, next = 3 * ((side + 1) % NbSides);
+    tube.AddQuad(low, next, next + 1, low + 1, low);
+    if (side >= NbOfNotch) tube.AddQuad(low + 1, next + 1, next + 2, low + 2, low + 1);
+  }
+  ZEOBody* skin = MakeSkin(tube);
+  const double width = 2 * Radius * std::sin(ZEOPI / NbSides);
+  const double right = width * (NbSides * Length + NbOfNotch * Depth);
+  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, High), Length), right, 0.02 * right);
+}
+
 // A hook whose end points down to the floor.
 TEST_F(SkinExtrapolation, StaysOutOfTheSkin) {
   Triangles hook;
