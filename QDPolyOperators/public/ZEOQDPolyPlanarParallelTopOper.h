@@ -7,7 +7,8 @@ class ZEOQDPolyPlanarParallelTopExt;
 
 // Moves wires sideways in a plane, onto which they are projected first, all by the same distance. Where the parallels
 // of several wires meet, they are joined or cut off. An open wire that crosses a closed one keeps its parallel on both
-// sides of it. A wire that is too small for the distance has no parallel; the run fails if none is left.
+// sides of it. A closed wire that encloses nothing, such as the core of a slot, has one parallel around it, whatever
+// the side. A wire that is too small for the distance has no parallel; the run fails if none is left.
 class ZEO_OPERATORS_API ZEOQDPolyPlanarParallelTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPlanarParallelTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPlanarParallelTopExt)
 

@@ -6,6 +6,7 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
+#include "ZEOMathematics/ZEOMathArea.h"
 #include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOMathematics/ZEOTolerance.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
@@ -75,11 +76,15 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveWires(const ZEOListPtrZEOWire& closed, co
   const HRESULT drawn = closed.Size() > 0 ? DrawClosedWires(closed) : S_OK;
   if (drawn < 0) return E_FAIL;
   const bool isInStretches = drawn == S_FALSE;
-  if (closed.Size() > 0 && open.Size() > 0) {
+  const ZEOListPtrZEOWire thereAndBack = isInStretches ? ZEOListPtrZEOWire() : FindWiresThereAndBack(closed);
+  if (thereAndBack.Size() == closed.Size()) _Polygons.clear();
+  ZEOListPtrZEOWire lines = open;
+  lines.Append(thereAndBack);
+  if (lines.Size() > 0) {
     for (ZEOPolyPolygon2D& polygon : _Polygons)
       _Regions.emplace_back(Region{polygon, ZEOPolyWindingNumbers2D(polygon)});
   }
-  for (ZEOWire* wire : open) {
+  for (ZEOWire* wire : lines) {
     for (ZEOPolyPolygon2D* polygon : FindPolygons(*wire)) DrawOpenWire(*wire, *polygon);
   }
   const bool isOpen = isAlone && (open.Size() == 1 || isInStretches);
@@ -243,6 +248,29 @@ void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPo
   }
 }
 
+// Returns the closed wires that enclose nothing, because they run back on their own line, as the core of a slot does. A
+// wire that stands upright on the plane isn't one of them, although its projection is. None are returned if the wires
+// only move along the normal: the walls on such a line would coincide.
+ZEOListPtrZEOWire ZEOQDPolyOffsetWireEngine::FindWiresThereAndBack(const ZEOListPtrZEOWire& closed) {
+  if (OnlyRises()) return {};
+  ZEOSetOfPtr enclosing;
+  for (ZEOPolyPolygon2D& polygon : _Polygons) {
+    for (const ZEOPolyBar2D& bar : polygon.GetBars()) enclosing.Insert(GetSource(bar).wire);
+  }
+  ZEOListPtrZEOWire found;
+  for (ZEOWire* wire : closed) {
+    if (enclosing.Contains(wire)) continue;
+    std::vector<ZEOMathPoint> points;
+    double length = 0;
+    for (const auto& [edge, orientation] : wire->GetOrientedCells<ZEOEdge>()) {
+      for (const ZEOMathPoint& point : edge->GetPolyPoints(orientation)) points.push_back(point);
+      length += edge->GetLength();
+    }
+    if (ZEOMathGetArea(points).Norm() <= _Tolerance.ResolutionForLengthTest() * length) found.Append(wire);
+  }
+  return found;
+}
+
 // Replaces the polygon that was drawn before.
 bool ZEOQDPolyOffsetWireEngine::DrawClosedStretches(ZEOWire& wire) {
   if (_Side != 1 && _Side != -1) return false;
@@ -255,7 +283,9 @@ bool ZEOQDPolyOffsetWireEngine::DrawClosedStretches(ZEOWire& wire) {
 void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& polygon) {
   const std::vector<ZEOPolyBar2D*> bars = DrawBars(wire, polygon, true);
   if (bars.empty()) return;
-  if (_Wires.Size() > 1 || !DrawStretches(bars)) {
+  if (wire.IsClosed()) {
+    AddLoop(bars, polygon);
+  } else if (_Wires.Size() > 1 || !DrawStretches(bars)) {
     AddWayBack(bars, polygon);
   } else {
     _Polygons.pop_front();

@@ -157,6 +157,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   ZEOMathVector2D FindWayBeside(const ZEOWire& wire, int rank, int step) const;
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
   void RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const;
+  ZEOListPtrZEOWire FindWiresThereAndBack(const ZEOListPtrZEOWire& closed);
   bool DrawClosedStretches(ZEOWire& wire);
   void DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& polygon);
   void AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOPolyPolygon2D& polygon);
