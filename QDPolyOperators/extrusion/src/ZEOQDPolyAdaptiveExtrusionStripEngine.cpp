@@ -12,6 +12,8 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
+#include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
+#include "ZEOPolyhedralOperators/ZEOPolyStripCutter.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyRibbonMesh.h"
@@ -458,8 +460,9 @@ HRESULT Engine::Fill(int from, int to) {
   border.Append(back);
   const ZEOBody* filled = _Way.empty() ? FillPlane(border) : nullptr;
   if (!filled && (allowsBentFaces || !_Way.empty()) && !HasBeenInterrupted()) {
+    const bool isAlongBent = ZEOQDPolyGetPointsAlong(along.cells, along.orientations).Size() > 2;
     back.Append(along);
-    filled = FillBetween(up, back);
+    filled = isAlongBent ? FillBarByBar(border, to) : FillBetween(up, back);
   }
   if (!filled) return E_FAIL;
   ZEOListPtrZEOCell parents;
@@ -481,41 +484,97 @@ ZEOBody* Engine::FillPlane(const Chain& border) {
   return code == S_OK ? _Working.Add(fill.TakeResult()) : nullptr;
 }
 
+// The points of a closed chain, without repeating the first one at the end.
+struct Engine::Outline {
+  explicit Outline(const Chain& chain) : border(chain) {
+    for (int k = 1; k <= border.GetNbEdges(); ++k) {
+      const ZEOListValZEOMathPoint ofEdge = ZEOQDPolyGetPointsAlong({border.cells[k]}, {border.orientations[k]});
+      starts.push_back(points.size());
+      points.insert(points.end(), ofEdge.begin(), std::prev(ofEdge.end()));
+    }
+    starts.push_back(points.size());
+  }
+  const Chain& border;
+  std::vector<ZEOMathPoint> points;
+  std::vector<std::size_t> starts;  // of the edges, as positions in `points`, and the number of points
+};
+
 // Makes the strip between one side of a border and the rest of it, which begins where that side ends. Returns null if
 // the strip crosses itself.
 ZEOBody* Engine::FillBetween(const Chain& side, const Chain& rest) {
   Chain border = side;
   border.Append(rest);
-  std::vector<ZEOMathPoint> points;
-  std::vector<std::size_t> starts;  // of the edges, as positions in `points`
-  std::size_t endOfSide = 0;
-  for (int k = 1; k <= border.GetNbEdges(); ++k) {
-    const ZEOListValZEOMathPoint ofEdge = ZEOQDPolyGetPointsAlong({border.cells[k]}, {border.orientations[k]});
-    starts.push_back(points.size());
-    points.insert(points.end(), ofEdge.begin(), std::prev(ofEdge.end()));
-    if (k == side.GetNbEdges()) endOfSide = points.size();
-  }
+  const Outline outline(border);
+  const std::vector<ZEOMathPoint>& points = outline.points;
+  const std::size_t endOfSide = outline.starts[side.GetNbEdges()];
   if (endOfSide + 1 >= points.size()) return nullptr;
   const std::vector<ZEOMathPoint> first(points.begin(), points.begin() + endOfSide + 1),
       second(points.rbegin(), points.rend() - endOfSide - 1);
   const ZEOQDPolyRibbonMesh strip =
       ZEOQDPolyCreateRibbonMesh(first, second, ZEOQDPolyRibbonCut::SmallerArea, _Tolerance.ResolutionForLengthTest());
   if (!strip.mesh) return nullptr;
-
   // The mesh has the points of the first line, followed by the others in reverse order.
-  const auto getVertex = [&](std::size_t point) {
-    point %= points.size();
+  ZEOSurface* plane = strip.plane ? _PolyFactory.CreatePlane(*strip.plane) : nullptr;
+  return MakeFace(outline, *strip.mesh, plane, [&](std::size_t point) {
     return static_cast<int>(point <= endOfSide ? point + 1 : endOfSide + 1 + points.size() - point);
+  });
+}
+
+// Makes the face along an edge of the guide that has bends: a strip beside each of its bars, between the paths of the
+// bar's ends. The border begins with the edge; `rank` is that of the vertex at which the edge ends.
+ZEOBody* Engine::FillBarByBar(const Chain& border, int rank) {
+  const Outline outline(border);
+  std::vector<ZEOMathPoint> points = outline.points;
+  const int count = static_cast<int>(points.size()), nbBars = static_cast<int>(outline.starts[1]),
+            top = static_cast<int>(outline.starts[1 + GetRung(rank).GetNbEdges()]);
+  const auto getPoints = [&](const std::vector<int>& path) {
+    std::vector<ZEOMathPoint> line;
+    for (const int point : path) line.push_back(points[point]);
+    return line;
   };
+  std::vector<std::array<int, 3>> triangles;
+  std::vector<int> before = {0};
+  for (int point = count - 1; point >= top + nbBars; --point) before.push_back(point);
+  for (int bar = 1; bar <= nbBars; ++bar) {
+    std::vector<int> path = {bar};
+    if (bar == nbBars) {
+      for (int point = bar + 1; point <= top; ++point) path.push_back(point);
+    } else {
+      for (const ZEOMathTransformation& move : _Way) {
+        path.push_back(static_cast<int>(points.size()));
+        points.push_back(move * points[bar]);
+      }
+      path.push_back(top + nbBars - bar);
+    }
+    for (std::array<int, 3> triangle : ZEOPolyCutStrip(getPoints(path), getPoints(before))) {
+      for (int& corner : triangle) corner = corner < std::ssize(path) ? path[corner] : before[corner - path.size()];
+      triangles.push_back(triangle);
+    }
+    before = std::move(path);
+  }
+  const ZEORef<ZEOPolyCompactMeshConst> mesh(ZEOPolyCompactMeshConst::New());
+  mesh->Initialize(1, static_cast<int>(points.size()), static_cast<int>(triangles.size()), 1, 0);
+  for (const ZEOMathPoint& point : points) mesh->AddVertex(point);
+  for (const auto& [a, b, c] : triangles) mesh->AddTriangle(a + 1, b + 1, c + 1);
+  ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
+  mesh->Finalize();
+  return MakeFace(outline, *mesh, nullptr, [](std::size_t point) { return static_cast<int>(point) + 1; });
+}
+
+// Makes a body of one face within the outline. Returns null if the face crosses itself. `getVertex` returns the vertex
+// of the mesh at a point of the outline.
+ZEOBody* Engine::MakeFace(const Outline& outline, ZEOIPolyMesh& mesh, ZEOSurface* plane,
+                          const std::function<int(std::size_t)>& getVertex) {
   std::vector<ZEOQDPolyFaceSide> loop;
+  const Chain& border = outline.border;
   for (int k = 1; k <= border.GetNbEdges(); ++k) {
-    const std::size_t end = k < border.GetNbEdges() ? starts[k] : points.size();
     ZEOQDPolyFaceSide& edge = loop.emplace_back(
         ZEOQDPolyFaceSide{static_cast<ZEOEdge*>(border.cells[k]), static_cast<short>(border.orientations[k]), {}});
-    for (std::size_t point = starts[k - 1]; point <= end; ++point) edge.vertices.push_back(getVertex(point));
+    for (std::size_t point = outline.starts[k - 1]; point <= outline.starts[k]; ++point) {
+      edge.vertices.push_back(getVertex(point % outline.points.size()));
+    }
   }
-  ZEOSurface* plane = strip.plane ? _PolyFactory.CreatePlane(*strip.plane) : nullptr;
-  ZEOFace* face = _Working.Add(ZEOQDPolyCreateMeshFace(_PolyFactory, *strip.mesh, loop, plane, 1));
+  ZEOFace* face = _Working.Add(ZEOQDPolyCreateMeshFace(_PolyFactory, mesh, loop, plane, 1));
   ZEOBody* body = face ? _Working.Add(_ToolKit.CreateBodyFromListOfCells({face})) : nullptr;
   return body && _ToolKit.IsZEOBodyReady(*body) ? body : nullptr;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOMathematics/ZEOMathTransformation.h"
@@ -61,7 +62,11 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   void DropLostEnds(const ZEOBody& ribbon);
   HRESULT Fill(int from, int to);
   ZEOBody* FillPlane(const Chain& border);
+  struct Outline;
   ZEOBody* FillBetween(const Chain& side, const Chain& rest);
+  ZEOBody* FillBarByBar(const Chain& border, int rank);
+  ZEOBody* MakeFace(const Outline& outline, ZEOIPolyMesh& mesh, ZEOSurface* plane,
+                    const std::function<int(std::size_t)>& getVertex);
   Chain GetRung(int rank);
   void AppendFaces(const ZEOBody& filled, const ZEOListPtrZEOCell& parents);
 

@@ -176,21 +176,33 @@ TEST_F(AdaptiveExtrusion, FollowsCurvedProfiles) {
   }
 }
 
-// Each profile lies in a plane with the leg beside it. The corners between still follow the profiles.
+// Each profile lies in a plane with the leg beside it. The corners between still follow the profiles. Also corners
+// within an edge of the guide, and between profiles with different points.
 TEST_F(AdaptiveExtrusion, FollowsCurvedProfilesAroundCorners) {
   const Points guide = {{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {1, 3, 0}};
-  Points profile, opposite;
-  for (const ZEOMathPoint& point : Arc(3, 0, std::numbers::pi / 2, 20)) {
-    profile.emplace_back((3 - point.GetX()) / 5, 0, point.GetY());
-    opposite.push_back(profile.back() + ZEOMathVector(1, 3, 0));
-  }
+  const auto makeProfile = [](const ZEOMathPoint& start, int nbBars) {
+    Points profile;
+    for (const ZEOMathPoint& point : Arc(3, 0, std::numbers::pi / 2, nbBars)) {
+      profile.push_back(start + ZEOMathVector((3 - point.GetX()) / 5, 0, point.GetY()));
+    }
+    return profile;
+  };
+  const Points profile = makeProfile(guide.front(), 20);
   double area = 0;
   for (std::size_t leg = 1; leg < guide.size(); ++leg) {
     for (std::size_t k = 1; k < profile.size(); ++k) {
       area += ((profile[k] - profile[k - 1]) ^ (guide[leg] - guide[leg - 1])).Norm();
     }
   }
-  EXPECT_NEAR(GetArea(Run(Create(MakeLegs(guide), MakeWire({profile}), MakeWire({opposite})))), area, 1e-3);
+  for (const auto& [nbBars, error] : {std::pair(20, 1e-3), {14, 0.1}}) {
+    for (ZEOBody* wire : {MakeLegs(guide), MakeWire({guide})}) {
+      ZEOBody* opposite = MakeWire({makeProfile(guide.back(), nbBars)});
+      ZEOBody* result = Run(Create(wire, MakeWire({profile}), opposite));
+      EXPECT_NEAR(GetArea(result), area, error);
+      ASSERT_TRUE(result);
+      EXPECT_EQ(result->GetCells(2).Size(), wire->GetCells(1).Size());
+    }
+  }
 }
 
 // Such legs have no face of their own. If one is as long as the profiles, or longer, the faces on both sides of it have
