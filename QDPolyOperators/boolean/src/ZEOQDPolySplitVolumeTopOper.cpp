@@ -80,9 +80,9 @@ double ZEOQDPolySplitVolumeTopExt::GetTolerance() const {
   return std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());
 }
 
-// Not where somebody asks for certain cells, and where all of a piece counts.
+// Not if the caller asks for certain cells, and not where all of a piece counts.
 bool ZEOQDPolySplitVolumeTopExt::MayLeaveOutFaces() const {
-  return _SimplifMode && options.cellsToDivide.Size() == 0 && _FirstSelectedCells.Size() == 0 &&
+  return options.cellsToDivide.Size() == 0 && _FirstSelectedCells.Size() == 0 &&
          _SecondSelectedCells.Size() == 0 && _Operands[0]->GetDimension() == 3 && _Operands[1]->GetDimension() == 2;
 }
 

@@ -174,8 +174,11 @@ class PartsOfOperands : public OperatorTest {
     ZEOBody *body = MakeBody(factory, ofBody), *sheet = MakeBody(factory, ofSheet, Kind::Skin);
     for (const ZEODynSplitType side : {ZEOSplitBothSides, ZEOSplitPositiveSideOnly, ZEOSplitNegativeSideOnly}) {
       SCOPED_TRACE(testing::Message() << "seed " << seed << ", side " << side);
-      ExpectTheSame({body, sheet},
-                    [&] { return ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), body, sheet, side); });
+      ExpectTheSame({body, sheet}, [&] {
+        auto* split = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), body, sheet, side);
+        if (seed % 2) split->DisableSimplifMode();
+        return split;
+      });
     }
   }
 
