@@ -2,6 +2,8 @@
 
 #include <deque>
 #include <memory>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
@@ -82,8 +84,9 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
 
   void SetImagePolyBody(ZEOPolyBody* body) { _ImagePolyBody = ZEORef<ZEOPolyBody>::Share(body); }
   void SetImageBody(ZEOBody* body) { _ImageBody = ZEORef<ZEOBody>::Share(body); }
-  // For a part of the operand: tells that everything that was missing in the run is in the result.
-  void SetRestKept(bool isKept) { _IsRestKept = isKept; }
+  // For a part of the operand: tells which of the faces that were missing in the run may be missing in the result, too.
+  // All others are in it.
+  void SetLostFaces(ZEOSetOfPtr faces) { _LostFaces = std::move(faces); }
   // Replaces the result body. Result cells that aren't in `cells` are removed from the record; returns their number.
   int UpdateImageBody(ZEOBody* body, const ZEOCellHashTable* cells);
   // Set the result cell that was made of a polyhedral one, for all its sources or for one. Return E_FAIL if that isn't
@@ -198,7 +201,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   ZEORef<ZEOBody> _ImageBody;
 
   std::shared_ptr<ZEOQDPolyBodyPart> _Part;
-  bool _IsRestKept = false;
+  std::optional<ZEOSetOfPtr> _LostFaces;  // unset: any missing face may be lost
   ZEOSetOfPtr _EndsOfExcerpts;
 
   bool _DeletionReporting;

@@ -196,13 +196,16 @@ void ZEOQDPolyOperBodyJournal::AddMissingCells(const NameableCells& ofOperand, Z
     known.Insert(cell);
     deleted.Append(cell);
   }
-  if (_DeletionReporting && (_IsRestKept || std::ranges::all_of(_Body->GetDomains(), isHeld))) return;
+  const bool isRestKept = _LostFaces && _LostFaces->IsEmpty();
+  if (_DeletionReporting && (isRestKept || std::ranges::all_of(_Body->GetDomains(), isHeld))) return;
   deleted.RemoveAll();
   const bool isNameable[] = {ofOperand.vertices, ofOperand.edges, true, ofOperand.volumes};
   for (int dimension = 0; dimension <= 3; ++dimension) {
     if (!isNameable[dimension]) continue;
+    const bool areLostKnown = _DeletionReporting && _LostFaces && dimension == 2;
     for (ZEOCell* cell : _Body->GetCells(dimension)) {
-      const bool isMissing = !GetPolyOperCellJournal(*cell) && ofOperand.Contains(*cell);
+      const bool isMissing =
+          (!areLostKnown || _LostFaces->Contains(cell)) && !GetPolyOperCellJournal(*cell) && ofOperand.Contains(*cell);
       if (known.Contains(cell) || (isMissing && _DeletionReporting && !isHeld(cell))) {
         deleted.Append(cell);
       } else if (isMissing && !_DeletionReporting && isHeld(cell)) {

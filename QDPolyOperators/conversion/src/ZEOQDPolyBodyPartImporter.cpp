@@ -22,7 +22,7 @@ HRESULT ZEOQDPolyBodyPartImporter::Run(ZEOBody& body) {
   if (!ReadNewFaces() || !FindEnds() || !JoinNewFaces() || !AddMissingFaces() || !AreSkinsClosed()) return E_FAIL;
   CollectSkins();
   if (!FindVolumes()) return E_FAIL;
-  TellMissingFaces();
+  TellLostFaces();
   MakeVolumes(body);
   return S_OK;
 }
@@ -146,7 +146,7 @@ bool ZEOQDPolyBodyPartImporter::JoinNewFaces() {
 
 // Returns false if it isn't clear what happens to all of the missing faces.
 bool ZEOQDPolyBodyPartImporter::AddMissingFaces() {
-  _IsAnyGone.resize(_Journals.Size() + 1);
+  _LostFaces.resize(_Journals.Size() + 1);
   auto ends = _Ends.begin();
   for (int operand = 1; operand <= _Journals.Size(); ++operand) {
     const Part* part = static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->GetPart();
@@ -175,7 +175,7 @@ bool ZEOQDPolyBodyPartImporter::AddUntouchedShell(std::int64_t place, const Part
   const bool hasVoids = shell.volume->GetNbDomains() > 1;
   if (part.IsBySurface() && !mayGo && hasVoids && part.IsNear(*shell.volume)) return false;
   if (!mayGo && !part.FindTurn(*shell.shell, turn)) return false;
-  if (turn == 0) _IsAnyGone[place >> 32] = 1;
+  if (turn == 0) AddLostShell(place, shell);
   if (turn == 1) _Skins.push_back({place, &shell});
   if (turn >= 0) return true;
   const int first = static_cast<int>(_Bounds.size());
@@ -275,7 +275,7 @@ void ZEOQDPolyBodyPartImporter::CollectSkins() {
   for (const int i : order) {
     const Bound& bound = _Bounds[i];
     if (bound.orientation == 0) {
-      _IsAnyGone[bound.place >> 32] = 1;
+      _LostFaces[bound.place >> 32].Insert(bound.face);
       continue;
     }
     int& skin = skinAt[_SkinOf.Find(i)];
@@ -288,12 +288,17 @@ void ZEOQDPolyBodyPartImporter::CollectSkins() {
   std::ranges::stable_sort(_Skins, {}, &Skin::place);
 }
 
-// The journals say what has gone.
-void ZEOQDPolyBodyPartImporter::TellMissingFaces() const {
+void ZEOQDPolyBodyPartImporter::AddLostShell(std::int64_t place, const Part::Shell& shell) {
+  for (const ZEOCell* face : shell.shell->GetOrientedCells()) _LostFaces[place >> 32].Insert(face);
+}
+
+// The journals say which faces are deleted.
+void ZEOQDPolyBodyPartImporter::TellLostFaces() {
+  for (const Skin& skin : _Skins) {
+    if (skin.volume == None) AddLostShell(skin.place, *skin.shell);
+  }
   for (int operand = 1; operand <= _Journals.Size(); ++operand) {
-    const auto hasGone = [operand](const Skin& skin) { return skin.volume == None && skin.place >> 32 == operand; };
-    static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))
-        ->SetRestKept(!_IsAnyGone[operand] && std::ranges::none_of(_Skins, hasGone));
+    static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->SetLostFaces(std::move(_LostFaces[operand]));
   }
 }
 

@@ -70,7 +70,8 @@ class ZEOQDPolyBodyPartImporter {
   ZEOMathBox GetBox(const Skin& skin) const;
   bool FindVolumes();
   bool FindLumps();
-  void TellMissingFaces() const;
+  void AddLostShell(std::int64_t place, const Part::Shell& shell);
+  void TellLostFaces();
   void MakeVolumes(ZEOBody& body);
   ZEOShell* MakeShell(const Skin& skin) const;
 
@@ -87,7 +88,7 @@ class ZEOQDPolyBodyPartImporter {
   std::vector<std::vector<int>> _Ends;              // numbers of edges where the part ended, by shell of the parts
   std::vector<Use> _Touches;                        // where more than two new faces of one volume meet
   ZEODisjointSets _SkinOf{0};                       // of the bounds
-  std::vector<unsigned char> _IsAnyGone;            // by operand, of the missing faces
+  std::vector<ZEOSetOfPtr> _LostFaces;              // by operand, of the missing faces
   std::vector<Skin> _Skins;                         // by place
   ZEODisjointSets _LumpOf{0};                       // by volume
 };
