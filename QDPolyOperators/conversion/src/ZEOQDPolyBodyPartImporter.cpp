@@ -12,6 +12,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "ZEOTopologicalObjects/ZEOFetchAhead.h"
 #include "ZEOTopologicalObjects/ZEOLowerUses.h"
 
 ZEOQDPolyBodyPartImporter::ZEOQDPolyBodyPartImporter(ZEOQDPolyBodyPrivateImporter& importer,
@@ -218,7 +219,10 @@ bool ZEOQDPolyBodyPartImporter::JoinMissingFaces(int first, const std::vector<in
   ZEODisjointSets pieces(count);
   std::vector<int> endOf(count);  // by piece: an edge where a part ended
   std::vector<std::pair<int, int>> atEnds;
+  ZEOListPtrZEOCell faces;
+  for (int i = 0; i < count; ++i) faces.Append(_Bounds[first + i].face);
   for (int i = 0; i < count; ++i) {
+    ZEOFetchAhead(faces, i + 1, ZEOFetched::BordersAndTheirCells);
     bool isBranched = false;
     ZEOForEachLowerUse(*_Bounds[first + i].face, [&](const ZEOCell& lower, int) {
       const int number = GetNumber(lower);
