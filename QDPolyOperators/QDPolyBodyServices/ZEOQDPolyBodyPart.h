@@ -86,7 +86,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   bool IsNear(const ZEOVolume& volume) const { return _Numbers.Get(volume) != 0; }
   // Returns the position of a near face among all faces of the body, from 1, or 0 for other faces.
   int GetPlace(const ZEOCell& face) const { return _Numbers.Get(face); }
-  const ZEOMathBox& GetBoxAt(int place) const { return _Boxes[place - 1]; }
+  const ZEOMathBox& GetBoxAt(int place) const { return (*_Boxes)[place - 1]; }
   ZEOMathBox GetBox(const Shell& shell) const;
   // Returns null if the whole face is needed.
   const ZEOQDPolyFaceExcerpt* GetExcerpt(const ZEOCell& face) const {
@@ -105,8 +105,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
 
   ZEOBody& _Body;
   std::vector<Shell> _Shells;
-  ZEOObjectNumbers _Numbers;       // of shells and near faces; 1 for each volume that is near
-  std::vector<ZEOMathBox> _Boxes;  // of all faces, computed when needed
+  ZEOObjectNumbers _Numbers;  // of shells and near faces; 1 for each volume that is near
+  ZEOShell::Boxes _Boxes;     // of all faces; null until they are needed
   std::unordered_map<const ZEOCell*, std::unique_ptr<const ZEOQDPolyFaceExcerpt>> _Excerpts;  // of near faces
   int _NbFaces = 0, _NbNearFaces = 0;
   bool _IsWhole = false;

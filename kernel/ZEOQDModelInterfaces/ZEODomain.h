@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "ZEOQDModelInterfaces/ZEOTopObject.h"
@@ -152,9 +153,17 @@ class ZEO_KERNEL_API ZEOShell : public ZEODomain {
   // face don't count.
   unsigned char IsClosed() const;
 
+  // The boxes of its faces, in their order. Polyhedral shells keep them until they change.
+  using Boxes = std::shared_ptr<const std::vector<ZEOMathBox>>;
+  Boxes GetBoxesOfFaces() const;
+
  private:
   friend class ZEOGeoFactory;
   explicit ZEOShell(ZEOGeoFactory& factory) : ZEODomain(factory, ZEOKVXKind::Shell) {}
+  void Empty(std::vector<ZEOIKVXObject*>& used) override;
+  void ChangeHolders(bool structure) override;
+
+  mutable Boxes _boxes;  // null if unknown
 };
 
 // A domain of volumes, always with orientation 1.

@@ -84,22 +84,29 @@ bool ZEOQDPolyBodyPart::MaySolidsTouch(double tolerance) {
     ofShells.push_back(shell.lump);
     ofFaces.insert(ofFaces.end(), shell.shell->GetNbCells(), shell.lump);
   }
-  return MayTouch(shells, ofShells, tolerance) && MayTouch(_Boxes, ofFaces, tolerance);
+  return MayTouch(shells, ofShells, tolerance) && MayTouch(*_Boxes, ofFaces, tolerance);
 }
 
 ZEOMathBox ZEOQDPolyBodyPart::GetBox(const Shell& shell) const {
   ZEOMathBox box;
-  for (int i = 0; i < shell.shell->GetNbCells(); ++i) box.Add(_Boxes[shell.nbFacesBefore + i]);
+  for (int i = 0; i < shell.shell->GetNbCells(); ++i) box.Add((*_Boxes)[shell.nbFacesBefore + i]);
   return box;
 }
 
 void ZEOQDPolyBodyPart::MakeBoxes() {
-  if (!_Boxes.empty()) return;
-  _Boxes.reserve(_NbFaces);
-  for (const Shell& shell : _Shells) {
-    for (const ZEOCell* face : shell.shell->GetOrientedCells()) face->GetBoundingBox(_Boxes.emplace_back());
+  if (_Boxes) return;
+  if (_Shells.size() == 1) {
+    _Boxes = _Shells[0].shell->GetBoxesOfFaces();
+  } else {
+    const auto boxes = std::make_shared<std::vector<ZEOMathBox>>();
+    boxes->reserve(_NbFaces);
+    for (const Shell& shell : _Shells) {
+      const ZEOShell::Boxes own = shell.shell->GetBoxesOfFaces();
+      boxes->insert(boxes->end(), own->begin(), own->end());
+    }
+    _Boxes = boxes;
   }
-  for (const ZEOMathBox& box : _Boxes) _Box.Add(box);
+  for (const ZEOMathBox& box : *_Boxes) _Box.Add(box);
 }
 
 void ZEOQDPolyBodyPart::SetPlace(const ZEOMathBox& place) {
@@ -177,7 +184,7 @@ void ZEOQDPolyBodyPart::KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart
     for (const Shell& shell : parts[i]->_Shells) {
       for (const int rank : shell.near) {
         places[i].push_back(shell.nbFacesBefore + rank - 1);
-        boxes.push_back(parts[i]->_Boxes[places[i].back()]);
+        boxes.push_back((*parts[i]->_Boxes)[places[i].back()]);
       }
     }
     std::vector<int> sorted;
@@ -189,7 +196,7 @@ void ZEOQDPolyBodyPart::KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart
   trees[0].ForEachPair(trees[1], areNear, [&](int a, int b) {
     unsigned char &nearOne = isNear[0][places[0][a]], &nearOther = isNear[1][places[1][b]];
     if (nearOne && nearOther) return;
-    if (areNear(one._Boxes[places[0][a]], other._Boxes[places[1][b]])) nearOne = nearOther = 1;
+    if (areNear((*one._Boxes)[places[0][a]], (*other._Boxes)[places[1][b]])) nearOne = nearOther = 1;
   });
   for (const int i : {0, 1}) {
     for (Shell& shell : parts[i]->_Shells) {
@@ -231,7 +238,7 @@ HRESULT ZEOQDPolyBodyPart::IsEnclosing(const ZEOFace& face) const {
     skins.AddMesh(*surface->GetMesh(), static_cast<short>(-orientation * onSurface));
   };
   const auto look = [&](int place) {
-    if (!_Boxes[place].IsIntersecting(column)) return;
+    if (!(*_Boxes)[place].IsIntersecting(column)) return;
     const Shell& shell = *std::prev(std::ranges::upper_bound(_Shells, place, {}, &Shell::nbFacesBefore));
     short orientation = 1;
     const ZEOCell* own = shell.shell->GetCell(place - shell.nbFacesBefore + 1, &orientation);
@@ -239,7 +246,7 @@ HRESULT ZEOQDPolyBodyPart::IsEnclosing(const ZEOFace& face) const {
   };
   const int around = skins.AddSkin();
   constexpr int Few = 8;
-  if (++_NbQuestions == Few) _PlaceInTree = _Tree.Build(_Boxes);
+  if (++_NbQuestions == Few) _PlaceInTree = _Tree.Build(*_Boxes);
   if (_NbQuestions < Few) {
     for (int place = 0; place < _NbFaces; ++place) look(place);
   } else {
@@ -262,7 +269,7 @@ void ZEOQDPolyBodyPart::SelectFaces(Test isNear) {
     shell.near.clear();
     int rank = 0;
     for (const ZEOFace* face : shell.shell->GetOrientedCells<ZEOFace>()) {
-      if (isNear(*face, _Boxes[shell.nbFacesBefore + rank++])) shell.near.push_back(rank);
+      if (isNear(*face, (*_Boxes)[shell.nbFacesBefore + rank++])) shell.near.push_back(rank);
     }
   }
   NumberNearFaces();

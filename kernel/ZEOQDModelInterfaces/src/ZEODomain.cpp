@@ -72,6 +72,16 @@ int ZEODomain::GetLocation() const {
   return use ? use->holder->LocationOf(*use) : _location;
 }
 
+void ZEOShell::Empty(std::vector<ZEOIKVXObject*>& used) {
+  _boxes.reset();
+  ZEODomain::Empty(used);
+}
+
+void ZEOShell::ChangeHolders(bool structure) {
+  _boxes.reset();
+  ZEODomain::ChangeHolders(structure);
+}
+
 void ZEODomain::Rearrange(const std::vector<int>& ranks, const std::vector<short>& orientations) {
   const std::vector<ZEOCellUse*> former(_cells.begin(), _cells.end());
   for (std::size_t k = 0; k < ranks.size(); ++k) {

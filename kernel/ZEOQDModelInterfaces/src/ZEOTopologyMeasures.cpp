@@ -239,6 +239,21 @@ HRESULT ZEOTopology::GetBoundingBox(ZEOMathBox& box) const {
   return box.IsEmpty() ? S_FALSE : S_OK;
 }
 
+// Boxes of meshes that can still be edited aren't kept: the shell isn't told when a mesh changes.
+ZEOShell::Boxes ZEOShell::GetBoxesOfFaces() const {
+  if (_boxes) return _boxes;
+  const auto boxes = std::make_shared<std::vector<ZEOMathBox>>(GetNbCells());
+  bool areFixed = true;
+  int i = 0;
+  for (const ZEOFace* face : GetOrientedCells<ZEOFace>()) {
+    face->GetBoundingBox((*boxes)[i++]);
+    const ZEOGeoPolySurface* surface = face->GetPolySurface();
+    areFixed = areFixed && surface && !surface->GetMesh()->IsEditable();
+  }
+  if (areFixed) _boxes = boxes;
+  return boxes;
+}
+
 unsigned char ZEOTopology::HasOrientedBox(int) const {
   ZEOMathBox box;
   return GetBoundingBox(box) == S_OK;

@@ -132,8 +132,11 @@ TEST(ZEOTopology, BodiesFollowChanges) {
   for (int count = 1; count <= 6; ++count) {
     shell->AddCell(*faces[count], 1);
     expectToHold(count);
+    EXPECT_EQ(std::ssize(*shell->GetBoxesOfFaces()), count);
   }
   EXPECT_EQ(shell->IsClosed(), 1);
+  faces[1]->SetGeometry(faces[2]->GetGeometry());
+  EXPECT_EQ((*shell->GetBoxesOfFaces())[0].GetLow(), (*shell->GetBoxesOfFaces())[1].GetLow());
   body->RemoveDomain(*shell);
   expectToHold(0);
 
