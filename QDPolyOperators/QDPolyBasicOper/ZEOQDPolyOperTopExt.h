@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "QDPolyBasicOper/ZEOQDPolyExtension.h"
@@ -173,6 +174,10 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   unsigned char PrepareChildProgressBar(ZEOIPQDTopOperator& child, double start, double end);
   ZEORef<ZEOProgressCallbackAdapter> StartChildProgressCallback(double start, double end);
   HRESULT EndChildProgressCallBack(ZEORef<ZEOProgressCallbackAdapter>& callback);
+
+  // Runs a step that is repeated in another way if it fails. Shows no progress, since progress never goes back, and
+  // leaves no error except for interruptions.
+  int RunTrial(const std::function<int()>& step);
 
   // These report what the run did to the working journal and to that of the cell tracker, as far as these exist.
   // Deleting nothing is not reported.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
 #include "framework/ZEOQDPolyWrappingNaryObserver.h"
@@ -73,15 +75,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   bool AreApart() const;
   // Runs a step on the short way and, if that fails, again with all faces. The step must begin with `Clear`, and return
   // 0 on success.
-  template <class Step>
-  int RunShortWayFirst(const PartOperand& first, const PartOperand& second, double tolerance, Step&& step) {
-    if (TakeShortWay(first, second, tolerance)) {
-      const int code = step();
-      _Parts.clear();
-      if (code == S_OK || HasBeenInterrupted()) return code;
-    }
-    return step();
-  }
+  int RunShortWayFirst(const PartOperand& first, const PartOperand& second, double tolerance,
+                       const std::function<int()>& step);
 
   // Flags of an operand: whether cells without an image are reported as deleted, and images as modifications.
   static constexpr unsigned char ReportsDeletions = 1, ReportsModifications = 1;
@@ -125,12 +120,11 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   void FillCellTrackerJournal(ZEOBody& result, ZEOKVXJournalList& journal);
 
   // Runs an algorithm of the kernel that has its operands already, from 5 to 90 percent of the progress.
-  template <class Algorithm>
-  HRESULT RunAlgorithm(Algorithm& algorithm) {
-    if (IsOnShortWay()) return algorithm.Run();  // progress never goes back, and a run with all faces may follow
+  template <class Algorithm, class... Arguments>
+  HRESULT RunAlgorithm(Algorithm& algorithm, Arguments&&... arguments) {
     ZEORef<ZEOProgressCallbackAdapter> progress = StartChildProgressCallback(5.0, 90.0);
     algorithm.SetProgressCallback(progress.Get());
-    const HRESULT code = algorithm.Run();
+    const HRESULT code = algorithm.Run(arguments...);
     EndChildProgressCallBack(progress);
     return HasBeenInterrupted() ? E_FAIL : code < 0 ? FailOnOperands() : code;
   }

@@ -441,6 +441,14 @@ HRESULT ZEOQDPolyOperTopExt::EndChildProgressCallBack(ZEORef<ZEOProgressCallback
   return E_FAIL;
 }
 
+int ZEOQDPolyOperTopExt::RunTrial(const std::function<int()>& step) {
+  auto manager = std::move(_ProgressBarManager);
+  const int code = step();
+  _ProgressBarManager = std::move(manager);
+  if (code != S_OK && !HasBeenInterrupted()) SetPendingError(nullptr);
+  return code;
+}
+
 void ZEOQDPolyOperTopExt::Interrupt() {
   _Interrupted = 1;
   if (ZEOKVXIsInterruptError(_PendingError.Get())) return;

@@ -83,14 +83,7 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   boolean.SetKeepOnlyWallsOfOperands(_KeepDividingSet && !_ForcePartitioning);
   boolean.AddOperand(first);
   boolean.AddOperand(second);
-  // Progress never goes back, and a run with all faces may follow.
-  ZEORef<ZEOProgressCallbackAdapter> progress;
-  if (!IsOnShortWay()) progress = StartChildProgressCallback(5.0, 90.0);
-  boolean.SetProgressCallback(progress.Get());
-  const HRESULT code = boolean.Run(_Kind._BooleanType, result.Out(), &_Observer);
-  EndChildProgressCallBack(progress);
-  if (HasBeenInterrupted()) return E_FAIL;
-  return code >= 0 || IsOnShortWay() ? code : FailOnOperands();
+  return RunAlgorithm(boolean, _Kind._BooleanType, result.Out(), &_Observer);
 }
 
 // An empty result is valid, except for a union.

@@ -82,8 +82,8 @@ double ZEOQDPolySplitVolumeTopExt::GetTolerance() const {
 
 // Not if the caller asks for certain cells, and not where all of a piece counts.
 bool ZEOQDPolySplitVolumeTopExt::MayLeaveOutFaces() const {
-  return options.cellsToDivide.Size() == 0 && _FirstSelectedCells.Size() == 0 &&
-         _SecondSelectedCells.Size() == 0 && _Operands[0]->GetDimension() == 3 && _Operands[1]->GetDimension() == 2;
+  return options.cellsToDivide.Size() == 0 && _FirstSelectedCells.Size() == 0 && _SecondSelectedCells.Size() == 0 &&
+         _Operands[0]->GetDimension() == 3 && _Operands[1]->GetDimension() == 2;
 }
 
 int ZEOQDPolySplitVolumeTopExt::Split() {
@@ -96,7 +96,7 @@ int ZEOQDPolySplitVolumeTopExt::Split() {
   ZEOPolyBody* volume = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   if (!options.followsSplitter) SetCutter(*_Operands[1], *_Operands[0], GetTolerance());
   ZEOPolyBody* splitter = PrepareOperand(1, options.followsSplitter, options.followsSplitter);
-  if ((!IsOnShortWay() && SetProgressionValue(5.0) == E_FAIL) || GetPendingError()) return E_FAIL;
+  if (SetProgressionValue(5.0) == E_FAIL || GetPendingError()) return E_FAIL;
   if (!volume && !AreApart()) return S_OK;
 
   ZEORef<ZEOPolyBody> polyResult;
@@ -149,7 +149,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
                                                      : ZEOQDPolyGetKernelSide(*_Operands[1], GetSide());
   if (splitter.GetResult(result.Out(), status, &_Observer, side) < 0) return E_FAIL;
   if (_Operands[0]->GetNbDomains() > 1) _VolumesWithSide = splitter.GetVolumesWithSide();
-  return !IsOnShortWay() && SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
+  return SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
 }
 
 // Returns 0 unless one single side is chosen.

@@ -103,6 +103,16 @@ bool IsBranched(const ZEOQDPolyBodyPart& cutter) {
 
 }  // namespace
 
+int ZEOQDPolyWrappingOperTopExt::RunShortWayFirst(const PartOperand& first, const PartOperand& second, double tolerance,
+                                                  const std::function<int()>& step) {
+  if (TakeShortWay(first, second, tolerance)) {
+    const int code = RunTrial(step);
+    _Parts.clear();
+    if (code == S_OK || HasBeenInterrupted()) return code;
+  }
+  return step();
+}
+
 bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance) {
   constexpr int ManyFaces = 100;  // With fewer faces, leaving some out saves no time.
   const double margin = GetFarthestSnap(tolerance);

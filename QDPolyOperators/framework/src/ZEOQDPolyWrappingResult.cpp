@@ -118,6 +118,7 @@ void ZEOQDPolyWrappingOperTopExt::CollectImageCells(const ZEOQDPolyBodyPrivateIm
 // Errors
 
 HRESULT ZEOQDPolyWrappingOperTopExt::FailOnOperands() {
+  if (IsOnShortWay()) return E_FAIL;  // The error would be dropped, and takes a check of the operands.
   constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
   SetPendingError(BuildErrorFromInvalidOpd(failure));
   return Fail(failure);
