@@ -8,11 +8,13 @@
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
+#include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralMathematics/ZEOBoxTree.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyDump.h"
 
 using Distance = ZEOPolyMathGeoDistanceUtil;
 
@@ -209,6 +211,8 @@ void ZEOQDPolyBodyPart::KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart
 bool ZEOQDPolyBodyPart::FindTurn(const ZEOShell& shell, short& turn) const {
   const HRESULT isInside = _Other ? _Other->IsEnclosing(*static_cast<const ZEOFace*>(shell.GetCell(1))) : S_FALSE;
   turn = isInside == S_OK ? _Turn.inside : _Turn.outside;
+  ZEOKVXOutput::GetOut() << "Nothing touches " << ZEOQDPolyNameAndTag{&shell} << ", which lies "
+                         << (isInside == S_OK ? "inside" : "outside") << " the other body\n";
   return isInside >= 0;
 }
 

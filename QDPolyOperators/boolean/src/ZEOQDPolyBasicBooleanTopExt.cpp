@@ -196,6 +196,11 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
 HRESULT ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const {
   if (domains.Size() == 0) return S_OK;
   const ZEOListPtrZEODomain all = std::exchange(domains, {});
+  const auto place = [&](ZEODomain* domain, short location) {
+    ZEOKVXOutput::GetOut() << "Nothing cuts " << ZEOQDPolyNameAndTag{domain} << ", which lies on side " << location
+                           << " of the cutter\n";
+    if ((location == -1) == (side == -1)) domains.Append(domain);
+  };
   ZEOMathPlane plane;
   int orientation = 1;
   if (ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1], &plane, &orientation)) {
@@ -203,7 +208,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& doma
     for (ZEODomain* domain : all) {
       short location = 0;
       _ToolKit.EvaluateDomainLocationVsPlane(*domain, plane.GetOrigin(), normal, location);
-      if ((location == -1) == (side == -1)) domains.Append(domain);
+      place(domain, location);
     }
     return S_OK;
   }
@@ -227,7 +232,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& doma
     };
     look(0);
     if (farthest <= _Tolerance.GetResolution()) look(2);  // all corners lie on the cutter, or beside its border
-    if ((location == -1) == (side == -1)) domains.Append(domain);
+    place(domain, location);
   }
   return S_OK;
 }

@@ -106,9 +106,14 @@ bool IsBranched(const ZEOQDPolyBodyPart& cutter) {
 int ZEOQDPolyWrappingOperTopExt::RunShortWayFirst(const PartOperand& first, const PartOperand& second, double tolerance,
                                                   const std::function<int()>& step) {
   if (TakeShortWay(first, second, tolerance)) {
+    for (const auto& part : _Parts) {
+      const int nbFaces = part->GetNbFaces(), nbTaken = part->IsWhole() ? nbFaces : part->GetNbNearFaces();
+      ZEOKVXOutput::GetOut().Print("The run takes %d of %d faces of an operand\n", nbTaken, nbFaces);
+    }
     const int code = RunTrial(step);
     _Parts.clear();
     if (code == S_OK || HasBeenInterrupted()) return code;
+    ZEOKVXOutput::GetOut() << "These faces don't tell the result: the run takes all\n";
   }
   return step();
 }
