@@ -20,7 +20,7 @@ ZEOQDPolyBodyPartImporter::ZEOQDPolyBodyPartImporter(ZEOQDPolyBodyPrivateImporte
     : _Importer(importer), _PolyBody(*importer._PolyBody), _Journals(journals) {}
 
 HRESULT ZEOQDPolyBodyPartImporter::Run(ZEOBody& body) {
-  if (!ReadNewFaces() || !FindEnds() || !JoinNewFaces() || !AddMissingFaces() || !AreSkinsClosed()) return E_FAIL;
+  if (!ReadNewFaces() || !FindEnds() || !JoinNewFaces() || !AddMissingFaces() || !JoinTouchingFaces()) return E_FAIL;
   CollectSkins();
   if (!FindVolumes()) return E_FAIL;
   TellLostFaces();
@@ -110,15 +110,17 @@ bool ZEOQDPolyBodyPartImporter::FindEnds() {
   return true;
 }
 
-// Joins faces of one volume that share an edge. Returns false if a volume is open anywhere but where the parts ended,
-// or if it isn't clear which new face goes on there.
+// Joins new faces that share an edge, if there are only two. Returns false if a volume is open anywhere but where the
+// parts ended, or if it is not clear which new face goes on there.
 bool ZEOQDPolyBodyPartImporter::JoinNewFaces() {
   std::vector<Use> uses;
   for (int i = 0; i < _NbNew; ++i) {
     const Bound& bound = _Bounds[i];
     ZEOForEachLowerUse(*bound.face, [&](const ZEOCell& lower, int side) {
       const int number = GetNumber(lower), sense = side * bound.orientation;
-      if (side != 0) uses.push_back({number, bound.volume, i, sense});
+      if (side == 0) return;
+      uses.push_back({number, bound.volume, i, sense});
+      ++_Edges[number].nbUses;
     });
   }
   std::ranges::stable_sort(uses, {}, [](const Use& use) { return std::pair(use.edge, use.volume); });
@@ -133,7 +135,7 @@ bool ZEOQDPolyBodyPartImporter::JoinNewFaces() {
       edge.neighbour = first->bound;
     } else if (sum != 0) {
       return false;
-    } else if (last - first == 2) {
+    } else if (edge.nbUses == 2) {
       _SkinOf.Join(first->bound, first[1].bound);
     } else {
       _Touches.insert(_Touches.end(), first, last);
@@ -257,8 +259,24 @@ bool ZEOQDPolyBodyPartImporter::JoinMissingFaces(int first, const std::vector<in
 // ---------------------------------------------------------------------------------------------------------------------
 // Skins
 
-// Where a volume touches itself along an edge, each of its skins must be closed there.
-bool ZEOQDPolyBodyPartImporter::AreSkinsClosed() {
+// Joins faces at edges with more than two. Two faces of a volume are connected there. Where it has more, it touches
+// itself, and each of its skins must be closed.
+bool ZEOQDPolyBodyPartImporter::JoinTouchingFaces() {
+  // The run may have taken one volume for several, because it didn't see how missing faces connect their skins.
+  ZEODisjointSets volumes(_PolyBody.GetNbVolumes());
+  std::vector<int> volumeOf(_Bounds.size(), None);  // by skin
+  for (int i = 0; i < _NbNew; ++i) {
+    int& volume = volumeOf[_SkinOf.Find(i)];
+    if (volume == None) volume = _Bounds[i].volume;
+    volumes.Join(volume, _Bounds[i].volume);
+  }
+  for (Use& use : _Touches) use.volume = volumes.Find(use.volume);
+  const auto getVolume = [](const Use& use) { return std::pair(use.edge, use.volume); };
+  std::ranges::sort(_Touches, {}, getVolume);
+  for (auto first = _Touches.begin(), last = first; first != _Touches.end(); first = last) {
+    last = std::ranges::upper_bound(first, _Touches.end(), getVolume(*first), {}, getVolume);
+    if (last - first == 2) _SkinOf.Join(first->bound, first[1].bound);
+  }
   for (Use& use : _Touches) use.bound = _SkinOf.Find(use.bound);
   const auto getPlace = [](const Use& use) { return std::tuple(use.edge, use.volume, use.bound); };
   std::ranges::sort(_Touches, {}, getPlace);

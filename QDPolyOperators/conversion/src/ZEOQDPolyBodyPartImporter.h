@@ -40,6 +40,7 @@ class ZEOQDPolyBodyPartImporter {
     // removed.
     short turn = 0;
     int neighbour = None;  // the new face at such an edge
+    int nbUses = 0;        // number of uses by new faces, one for each volume
 
     bool IsEnd() const { return sum != 0; }
   };
@@ -65,7 +66,7 @@ class ZEOQDPolyBodyPartImporter {
   bool AddUntouchedShell(std::int64_t place, const Part& part, const Part::Shell& shell);
   void AddBounds(std::int64_t place, const Part& part, const Part::Shell& shell);
   bool JoinMissingFaces(int first, const std::vector<int>& ends);
-  bool AreSkinsClosed();
+  bool JoinTouchingFaces();
   void CollectSkins();
   ZEOMathBox GetBox(const Skin& skin) const;
   bool FindVolumes();
@@ -86,7 +87,7 @@ class ZEOQDPolyBodyPartImporter {
   ZEOObjectNumbers _NumberOf;                       // numbers of edges, from 1
   std::vector<Edge> _Edges = std::vector<Edge>(1);  // by number
   std::vector<std::vector<int>> _Ends;              // numbers of edges where the part ended, by shell of the parts
-  std::vector<Use> _Touches;                        // where more than two new faces of one volume meet
+  std::vector<Use> _Touches;                        // at edges with more than two uses by new faces
   ZEODisjointSets _SkinOf{0};                       // of the bounds
   std::vector<ZEOSetOfPtr> _LostFaces;              // by operand, of the missing faces
   std::vector<Skin> _Skins;                         // by place

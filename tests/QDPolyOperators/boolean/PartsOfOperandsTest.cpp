@@ -297,14 +297,20 @@ TEST_F(PartsOfOperands, GiveTheSameWhereABodyTouchesItself) {
     ExpectTheSame(seed, MakeClip(), tool);
   }
   // A pocket and a void touch along an edge, and the tool comes near one of the four faces there.
-  const Triangles hollows = MakeBox({-2, -2, -3}, {0, 0, 9}).Append(MakeBox({0, 0, -2}, {2, 2, 2}));
-  ZEOBody* block =
-      Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval,
-                                      MakeBody(factory, MakeTiledCube(10, 10, 1)), MakeBody(factory, hollows)));
-  ZEOBody* cubes = MakeBody(
-      factory, MakeCube(0.5).Move(1, 0, 0).Append(MakeCube(0.5).Move(5, 0, 0)).Append(MakeCube(0.5).Move(-5, 0, 0)));
-  ExpectTheSame({block, cubes},
-                [&] { return ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, block, cubes); });
+  const auto expectTheSameCuts = [&](const Triangles& hollows, const Triangles& tool) {
+    const auto remove = [&](ZEOBody* body, ZEOBody* other) {
+      return ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, body, other);
+    };
+    ZEOBody* block = Run(remove(MakeBody(factory, MakeTiledCube(10, 10, 1)), MakeBody(factory, hollows)));
+    ZEOBody* cutter = MakeBody(factory, tool);
+    ExpectTheSame({block, cutter}, [&] { return remove(block, cutter); });
+  };
+  expectTheSameCuts(
+      MakeBox({-2, -2, -3}, {0, 0, 9}).Append(MakeBox({0, 0, -2}, {2, 2, 2})),
+      MakeCube(0.5).Move(1, 0, 0).Append(MakeCube(0.5).Move(5, 0, 0)).Append(MakeCube(0.5).Move(-5, 0, 0)));
+  // Three voids touch each other along edges, and the cut adds a fourth one that touches all of them.
+  expectTheSameCuts(MakeCube(1).Append(MakeCube(1).Move(1, 0, -1)).Append(MakeCube(1).Move(1, 1, 0)),
+                    MakeCube(1).Move(0, 1, -1));
   // One corner of the tool coincides with another one. The flap there has no thickness, and only this flap reaches into
   // the body.
   Triangles flaps = MakeCube(2).Move(1, 1, 1);
