@@ -4,6 +4,7 @@
 #include <tbb/task_arena.h>
 
 #include <cmath>
+#include <map>
 
 #include "Measures.h"
 #include "Random.h"
@@ -25,6 +26,23 @@ namespace {
 using Body = ZEORef<ZEOPolyBody>;
 constexpr double Resolution = 0.001;
 
+// Counts the pairs of faces at edges that hold no volume between them.
+int CountWrongPairs(const ZEOPolyBody& body) {
+  int count = 0;
+  for (int i = 1; body.GetNbVolumes() > 0 && i <= body.GetNbEdges(); ++i)
+    for (ZEOPolyCellOrbit* orbit = body.GetEdge(i)->GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
+      std::map<ZEOPolyVolume*, int> nbFaces;
+      int nbUses = 0;
+      for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use, ++nbUses)
+        if (use.GetFaceOrbit())
+          for (ZEOPolyFaceVolumeIterator it(use.GetFaceOrbit()->GetCell()->CastToFace()); !it.End(); ++it)
+            ++nbFaces[it.GetVolume()];
+      const auto isCommon = [](const auto& entry) { return entry.second > 1; };
+      count += nbUses == 2 && std::ranges::none_of(nbFaces, isCommon);
+    }
+  return count;
+}
+
 // Runs a Boolean, and checks that its result is ready and that each of its cells has a source.
 Body Combine(const Body& one, const Body& two, int operation, bool keepsWalls) {
   ZEOPolyBodyOverlayOptions options;
@@ -39,6 +57,7 @@ Body Combine(const Body& one, const Body& two, int operation, bool keepsWalls) {
   if (!result) return result;
   EXPECT_EQ(ZEOPolyIsZEOBodyReady(result.Get(), ZEOTolerance(), 1, nullptr, nullptr), S_OK);
   for (const auto& [cell, sources] : reports.sources) EXPECT_FALSE(sources.empty());
+  EXPECT_EQ(CountWrongPairs(*result), 0);
   return result;
 }
 

@@ -80,19 +80,28 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
     } else if (count < 3 && !_layout->IsPassage(_layout->edges[i])) {
       for (const BarUse& use : kept) all.push_back({_layout->GetFace(use), i, EdgeUse::Border});
     } else {
-      // Neighbours that see the same matter between them are a pair; the lower face comes first.
+      // Neighbours that see the same matter between them are a pair; the lower face comes first. Where bars were
+      // merged, pairs may lie within each other, like brackets.
       const std::vector<BarUse> uses = _core.SortAroundBar(kept);
+      const auto getMatter = [&](int k, bool isAhead) {
+        return _choice.Get(uses[k]).volume[_choice.RunsReversed(uses[k]) == isAhead ? 1 : 0];
+      };
       std::vector<EdgeUse> own;
       std::vector<unsigned char> isPaired(count);
+      std::vector<int> open;  // that have no partner yet
       for (const BarUse& use : uses) own.push_back({_layout->GetFace(use), i, EdgeUse::Alone});
-      for (int k = 0; k < count; ++k) {
-        const int next = (k + 1) % count;
-        const int volume = _choice.Get(uses[k]).volume[_choice.RunsReversed(uses[k]) ? 1 : 0];
-        if (volume == 0 || isPaired[k] || isPaired[next]) continue;
-        isPaired[k] = isPaired[next] = 1;
-        EdgeUse& later = own[k].face < own[next].face ? own[next] : own[k];
+      for (int step = 0; step < 2 * count && !isPaired[step % count]; ++step) {
+        const int k = step % count, matter = getMatter(k, false);
+        const int last = open.empty() ? k : open.back();
+        if (last == k || matter == 0 || getMatter(last, true) != matter) {
+          if (step < count) open.push_back(k);
+          continue;
+        }
+        open.pop_back();
+        isPaired[last] = isPaired[k] = 1;
+        EdgeUse& later = own[last].face < own[k].face ? own[k] : own[last];
         later.kind = EdgeUse::Paired;
-        later.partner = std::min(own[k].face, own[next].face);
+        later.partner = std::min(own[last].face, own[k].face);
       }
       all.insert(all.end(), own.begin(), own.end());
     }
