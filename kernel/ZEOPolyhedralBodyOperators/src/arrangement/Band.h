@@ -63,8 +63,8 @@ struct Operand {
     return static_cast<int>(next - cell.begin()) - 1;
   }
   int GetLump(int triangle) const { return cell[GetCell(triangle)].lump; }
-  // In tolerances: how near lumps come to meet. What is cut keeps small gaps and overlaps.
-  double GetReachOfLumps() const { return isTool ? 1 : Limits::SamePlace; }
+  // In tolerances: how near its own parts come to meet. What is cut keeps small gaps and overlaps.
+  double GetOwnReach() const { return isTool || inside ? 1 : Limits::SamePlace; }
 };
 
 // A triangle of an operand under a triangle of the arrangement; sign -1: turned round.

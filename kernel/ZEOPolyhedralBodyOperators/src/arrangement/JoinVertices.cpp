@@ -91,7 +91,7 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
       if (square == 0 || band.group[other] < operand.firstGroup) return true;
       if (operand.keepsCorners) return false;
       if (operand.inside) return !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
-      const double reach = operand.GetReachOfLumps() * tolerance;
+      const double reach = operand.GetOwnReach() * tolerance;
       return band.group[other] < band.group[vertex] && square <= reach * reach;
     });
   });

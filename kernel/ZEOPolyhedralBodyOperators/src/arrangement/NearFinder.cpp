@@ -81,8 +81,8 @@ void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   const int operand = GetOperand(one);
   const bool areNeighbours = AreNeighbours(one, two);
   if (areNeighbours && !(_operands[operand].inside && MayRunOverEachOther(one, two))) return;
-  const bool areLumps = operand == GetOperand(two) && !_operands[operand].inside;
-  const double share = areNeighbours ? Limits::SamePlace : areLumps ? _operands[operand].GetReachOfLumps() : 1;
+  const bool isOneOperand = operand == GetOperand(two);
+  const double share = areNeighbours ? Limits::SamePlace : isOneOperand ? _operands[operand].GetOwnReach() : 1;
   const double reach = share * _band.tolerance;
   _reach > reach ? NearFinder(_band, _operands, reach).FindAll(i, j, list) : FindAll(i, j, list);
 }

@@ -137,7 +137,7 @@ std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<c
 // Whether some of the triangles near other lumps have a line in common, as solids that touch do, or cross, as surfaces
 // do.
 bool HaveContacts(const Operand& operand, double margin, std::span<const int> near) {
-  const double reach = operand.GetReachOfLumps() * margin;
+  const double reach = operand.GetOwnReach() * margin;
   const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
   const auto getCorners = [&](int i) {
     Checks::Corners corners;
