@@ -157,11 +157,6 @@ bool IsSameSense(const std::array<int, 3>& one, const std::array<int, 3>& two) {
 
 namespace {
 
-bool IsDegenerate(const Element& element) {
-  const auto& v = element.vertex;
-  return (v[1] >= 0 && v[0] == v[1]) || (v[2] >= 0 && (v[0] == v[2] || v[1] == v[2]));
-}
-
 // Only what bounds volumes can cancel: each must be entered as often as it is left. In a part nothing would tell of it
 // any more where the faces around are missing.
 bool DoCancel(std::span<const SourceTriangle> sources, std::span<const Operand> operands) {
@@ -190,7 +185,7 @@ RawVector<std::pair<int, int>> FindEqualElements(const Band& band, std::span<con
   const RawVector<int> candidates = Select(band.element.size(), LongBlock, [&](int i) {
     const auto& v = band.element[i].vertex;
     const bool isShared = band.shared[v[0]] || (v[1] >= 0 && band.shared[v[1]]) || (v[2] >= 0 && band.shared[v[2]]);
-    return (isShared || isAnyInside || band.element[i].changed) && !IsDegenerate(band.element[i]);
+    return (isShared || isAnyInside || band.element[i].changed) && !band.element[i].IsDegenerate();
   });
   RawVector<int> table = Repeat(std::bit_ceil(2 * candidates.size()), -1);
   const RawVector<std::size_t> slotOf = Tabulate(candidates.size(), 4 * ShortBlock, [&](int k) {
@@ -238,7 +233,7 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const She
     std::sort(first, end);
   });
   RawVector<unsigned char> dropped =
-      Tabulate(elements.size(), LongBlock, [&](int i) -> unsigned char { return IsDegenerate(elements[i]); });
+      Tabulate(elements.size(), LongBlock, [&](int i) -> unsigned char { return elements[i].IsDegenerate(); });
   ForEach(count.size(), ShortBlock, [&](int k) {
     for (const auto& [kept, merged] : getMerged(k)) {
       dropped[merged] = 1;

@@ -105,6 +105,11 @@ struct Element {
   int sheet = -1;  // once it is known
 
   int GetNbCorners() const { return vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3; }
+  // Whether corners were merged, so that nothing is left of it.
+  bool IsDegenerate() const {
+    const auto [a, b, c] = vertex;
+    return (b >= 0 && a == b) || (c >= 0 && (a == c || b == c));
+  }
 };
 
 inline std::array<int, 3> GetSorted(const std::array<int, 3>& v) {
@@ -282,6 +287,11 @@ struct Band {
   }
   ExactPoint MakeExactPlace(const PointName& name) const;
   Normal GetNormal(int plane) const;
+  // Of any triangle, rounded; as long as twice the area.
+  Real3 GetNormal(const std::array<int, 3>& corner) const {
+    const Real3 a = GetPlace(corner[0]);
+    return Cross(GetPlace(corner[1]) - a, GetPlace(corner[2]) - a);
+  }
   // Of an element on the grid, wider by the margin on all sides.
   Box GetBox(const Element& element, double margin) const;
   Checks::Corners GetCorners(const Element& element) const;

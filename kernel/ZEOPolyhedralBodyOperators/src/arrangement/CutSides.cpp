@@ -89,13 +89,7 @@ class Blades {
 
   // From the bar into the triangle.
   ZEOMathVector GetWay(const Blade& blade) const {
-    const auto& [a, b] = blade.use.bar;
-    ZEOMathVector along = _core.mesh->GetPosition(b) - _core.mesh->GetPosition(a);
-    along.Normalize();
-    ZEOMathVector way(0, 0, 0);
-    for (int vertex : _core.mesh->GetVertices(blade.use.triangle))
-      if (vertex != a && vertex != b) way = _core.mesh->GetPosition(vertex) - _core.mesh->GetPosition(a);
-    way = way - (way * along) * along;
+    ZEOMathVector way = _core.mesh->GetHeight(blade.use.triangle, blade.use.bar);
     way.Normalize();
     return way;
   }

@@ -16,6 +16,14 @@ inline Real3 GetUnit(const Real3& way) {
   return length > 0 ? (1 / length) * way : way;
 }
 
+// From a line to a point, square to the line.
+inline ZEOMathVector GetHeight(const ZEOMathPoint& start, const ZEOMathPoint& end, const ZEOMathPoint& point) {
+  ZEOMathVector along = end - start;
+  along.Normalize();
+  const ZEOMathVector way = point - start;
+  return way - (way * along) * along;
+}
+
 // Two units that are square to a unit and to each other.
 inline std::array<Real3, 2> GetAxesAcross(const Real3& along) {
   Real3 axis{};

@@ -32,12 +32,6 @@ double GetThickness(const Core& core) {
   return std::min(band.tolerance, core.options.GetQDTolerance().GetResolution() / band.grid.GetStep());
 }
 
-// As long as twice the area.
-Real3 GetNormal(const Band& band, const std::array<int, 3>& corner) {
-  const Real3 a = band.GetPlace(corner[0]);
-  return Cross(band.GetPlace(corner[1]) - a, band.GetPlace(corner[2]) - a);
-}
-
 // The triangles of a skin or volume that lies in the band.
 struct Skin {
   std::vector<std::array<int, 3>> triangles;
@@ -48,7 +42,7 @@ struct Skin {
     const Real3 origin = band.GetPlace(triangles[0][0]);
     double volume = 0, area = 0;
     for (const auto& corner : triangles) {
-      const Real3 normal = GetNormal(band, corner);
+      const Real3 normal = band.GetNormal(corner);
       volume += Dot(normal, band.GetPlace(corner[0]) - origin) / 6;
       area += std::sqrt(Dot(normal, normal)) / 2;
     }
@@ -148,7 +142,7 @@ std::map<int, Volume> CollectVolumes(const Core& core, const VolumesAtSheet& vol
       auto& [skin, areaAt] = volumes[sides[side]];
       const auto [a, b, c] = element.vertex;
       const Real3 normal =
-          GetNormal(band, skin.triangles.emplace_back(std::array{a, side == 1 ? b : c, side == 1 ? c : b}));
+          band.GetNormal(skin.triangles.emplace_back(std::array{a, side == 1 ? b : c, side == 1 ? c : b}));
       areaAt[sides[1 - side]] += std::sqrt(Dot(normal, normal));
       skin.isNew |= element.changed;
     }

@@ -174,7 +174,7 @@ RawVector<Wedge> FindWedges(const Band& band, std::span<const Operand> operands,
 }
 
 // The bars of the operands' edges that end at such corners.
-BarMap<bool> FindEdgeBars(const Band& band, std::span<const Operand> operands, const std::vector<int>& count) {
+BarMap<bool> FindEdgeBarsAtHubs(const Band& band, std::span<const Operand> operands, const std::vector<int>& count) {
   int first = 0;  // of each operand among all vertices
   for (const Operand& operand : operands) first += operand.nbVertices;
   RawVector<int> vertexOf = Repeat(first, -1);
@@ -199,7 +199,7 @@ class FanFinder {
     const std::vector<int> count = CountElements(band);
     if (std::ranges::none_of(count, [](int own) { return own > Many; })) return;
     _wedges = FindWedges(band, operands, count);
-    _edgeBar = FindEdgeBars(band, operands, count);
+    _edgeBar = FindEdgeBarsAtHubs(band, operands, count);
   }
 
   std::vector<FanShape> Run() {

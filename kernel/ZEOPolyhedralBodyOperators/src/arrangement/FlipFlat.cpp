@@ -35,7 +35,7 @@ class Flipper {
         }
       std::erase_if(open, [this](int i) { return !IsToTurn(i); });
     }
-    if (isAny) RemoveIf(_band.element, [this](int i) { return IsGone(_band.element[i]); });
+    if (isAny) RemoveIf(_band.element, [this](int i) { return _band.element[i].IsDegenerate(); });
     return isAny;
   }
 
@@ -70,16 +70,11 @@ class Flipper {
     const auto getSquare = [](const Real3& side) { return Dot(side, side); };
     return static_cast<int>(std::ranges::max_element(sides, {}, getSquare) - sides.begin());
   }
-  Real3 GetNormal(const Element& element) const {
-    const auto sides = GetSides(element);
-    return Cross(sides[0], sides[1]);
-  }
-  double GetArea(const Element& element) const { return GetLength(GetNormal(element)); }  // twice
+  double GetArea(const Element& element) const { return GetLength(_band.GetNormal(element.vertex)); }  // twice
 
-  static bool IsGone(const Element& element) { return element.vertex[0] == element.vertex[1]; }
   bool IsToTurn(int number) const {
     const Element& element = _band.element[number];
-    return element.GetNbCorners() == 3 && !IsGone(element) && (IsFlat(element) || IsTurnedOver(element));
+    return element.GetNbCorners() == 3 && !element.IsDegenerate() && (IsFlat(element) || IsTurnedOver(element));
   }
   bool IsFlat(const Element& element) const {
     const auto sides = GetSides(element);
@@ -93,7 +88,7 @@ class Flipper {
     const auto& [a, b, c] = operand.corner[source.triangle];
     const ZEOMathPoint& origin = operand.position[a];
     const ZEOMathVector normal = (operand.position[b] - origin) ^ (operand.position[c] - origin);
-    return source.sign * Dot(GetNormal(element), ToReal(normal)) < 0;
+    return source.sign * Dot(_band.GetNormal(element.vertex), ToReal(normal)) < 0;
   }
 
   // The neighbour with which the triangle was turned; -1 when it stays.
@@ -172,7 +167,7 @@ class Flipper {
 
   // Whether they lie on each other in one plane.
   bool AreFolded(const Element& one, const Element& two) const {
-    const Real3 first = GetNormal(one), second = GetNormal(two);
+    const Real3 first = _band.GetNormal(one.vertex), second = _band.GetNormal(two.vertex);
     if (Dot(first, second) >= 0) return false;
     const bool isFirst = Dot(first, first) > Dot(second, second);
     const Real3& normal = isFirst ? first : second;

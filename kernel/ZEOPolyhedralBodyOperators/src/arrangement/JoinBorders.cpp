@@ -21,7 +21,7 @@ class BorderJoiner {
     MoveVertices();
     DivideBars();
     DivideTriangles();
-    RemoveIf(_band.element, [this](int i) { return IsDegenerate(_band.element[i]); });
+    RemoveIf(_band.element, [this](int i) { return _band.element[i].IsDegenerate(); });
     FindEdges();
     while (SeparateInnerBars()) {
     }
@@ -133,11 +133,6 @@ class BorderJoiner {
   }
 
   // ---- Bars inside faces ----
-
-  static bool IsDegenerate(const Element& element) {
-    const auto& v = element.vertex;
-    return (v[1] >= 0 && v[0] == v[1]) || (v[2] >= 0 && (v[0] == v[2] || v[1] == v[2]));
-  }
 
   // Of a face, by its operand and number there.
   struct Side {

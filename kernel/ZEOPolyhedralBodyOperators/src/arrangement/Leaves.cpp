@@ -10,6 +10,7 @@
 #include <tuple>
 #include <utility>
 
+#include "Directions.h"
 #include "UnionFind.h"
 
 namespace Arrangement {
@@ -23,9 +24,7 @@ struct FaceAtEdge {
 };
 
 ZEOMathVector GetWay(const Operand& flat, int from, int to, int beside) {
-  ZEOMathVector along = flat.position[to] - flat.position[from], way = flat.position[beside] - flat.position[from];
-  along.Normalize();
-  way = way - (way * along) * along;
+  ZEOMathVector way = GetHeight(flat.position[from], flat.position[to], flat.position[beside]);
   way.Normalize();
   return way;
 }

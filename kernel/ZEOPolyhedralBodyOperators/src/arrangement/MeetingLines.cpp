@@ -19,16 +19,9 @@ double GetLength(const Core& core, Bar bar) {
 
 // From the bar to the far corner of each of the operand's triangles around it.
 std::vector<ZEOMathVector> GetHeights(const Core& core, int bar, const Cutter& operand) {
-  const ZEOMathPoint start = core.mesh->GetPosition(core.bar[bar].bar.a);
-  ZEOMathVector along = core.mesh->GetPosition(core.bar[bar].bar.b) - start;
-  along.Normalize();
   std::vector<ZEOMathVector> heights;
-  for (const BarUse& use : core.cutters.GetUsesOn(bar, operand)) {
-    ZEOMathVector height(0, 0, 0);
-    for (int vertex : core.mesh->GetVertices(use.triangle))
-      if (vertex != use.bar.a && vertex != use.bar.b) height = core.mesh->GetPosition(vertex) - start;
-    heights.push_back(height - (height * along) * along);
-  }
+  for (const BarUse& use : core.cutters.GetUsesOn(bar, operand))
+    heights.push_back(core.mesh->GetHeight(use.triangle, use.bar));
   return heights;
 }
 

@@ -1,5 +1,7 @@
 #include "Mesh.h"
 
+#include "Directions.h"
+
 namespace Arrangement {
 
 Mesh::Mesh(std::span<const Operand> operands) : operands(operands) {
@@ -18,6 +20,13 @@ void Mesh::SetTouched() {
   }
   _isTouched.assign(selection.vertexOffset.back(), 0);
   for (int vertex : band.source) _isTouched[vertex] = 1;
+}
+
+ZEOMathVector Mesh::GetHeight(int triangle, Bar bar) const {
+  const auto isOpposite = [&bar](int vertex) { return vertex != bar.a && vertex != bar.b; };
+  const std::array<int, 3> vertex = GetVertices(triangle);
+  return Arrangement::GetHeight(GetPosition(bar.a), GetPosition(bar.b),
+                                GetPosition(*std::ranges::find_if(vertex, isOpposite)));
 }
 
 void Mesh::GetChain(int operand, int from, int to, std::vector<int>& chain) const {

@@ -107,6 +107,9 @@ class Mesh {
     return {GetPosition(vertex[0]), GetPosition(vertex[1]), GetPosition(vertex[2])};
   }
 
+  // From a bar of a triangle to the corner opposite.
+  ZEOMathVector GetHeight(int triangle, Bar bar) const;
+
   // Whether an operand's vertex still has its place, be it as a vertex of another operand.
   bool IsInPlace(int operand, int vertex) const {
     const int number = GetOperandVertex(operand, vertex);

@@ -182,7 +182,7 @@ std::vector<int> FindPinches(const ZEOPolyFace& face, const InnerEdges& inner = 
   return pinches;
 }
 
-std::vector<Bar> FindEdgeBars(const ZEOPolyFace& face) {
+std::vector<Bar> GetBarsOnEdges(const ZEOPolyFace& face) {
   std::vector<Bar> bars;
   for (ZEOPolyFaceCellIterator it(&face); !it.End(); ++it) {
     if (!it.GetEdge()) continue;
@@ -311,7 +311,7 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
         corners.push_back({vertex[k], vertex, &_node[own.begin + i][k]});
   }
   // Triangles hang together over the bars of the face that lie on none of its edges.
-  const std::vector<Bar> border = FindEdgeBars(*own.face);
+  const std::vector<Bar> border = GetBarsOnEdges(*own.face);
   std::vector<std::array<int, 3>> spokes;  // pinch, other end of the bar, corner
   for (int i = 0; i < static_cast<int>(corners.size()); ++i)
     for (int vertex : corners[i].vertex)
@@ -330,7 +330,7 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
 void OperandBody::FindBareBorders() {
   if (isSolid) return;
   for (const Face& own : face) {
-    const std::vector<Bar> edges = FindEdgeBars(*own.face);
+    const std::vector<Bar> edges = GetBarsOnEdges(*own.face);
     if (AreAllEnds(edges, own.view)) continue;
     const ZEOPolyMeshBars bars(*own.face->GetSurface()->GetMesh());
     for (int half = 0; half < bars.GetNbHalves(); ++half)

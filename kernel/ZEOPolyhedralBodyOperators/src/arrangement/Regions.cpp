@@ -102,17 +102,8 @@ class RegionFinder {
     SourceTriangle only;
     const int operand = _mesh.GetSources(one.triangle, only)[0].operand;
     if (one.triangle == two.triangle || _mesh.GetSources(two.triangle, only)[0].operand != operand) return false;
-    const ZEOMathVector first = GetHeight(one), second = GetHeight(two);
+    const ZEOMathVector first = _mesh.GetHeight(one.triangle, one.bar), second = _mesh.GetHeight(two.triangle, two.bar);
     return first * second > 0 && (first ^ second).Norm() < _resolution * std::min(first.Norm(), second.Norm());
-  }
-  // From the bar to the corner opposite.
-  ZEOMathVector GetHeight(const BarUse& use) const {
-    const ZEOMathPoint start = _mesh.GetPosition(use.bar.a);
-    const ZEOMathVector along = _mesh.GetPosition(use.bar.b) - start;
-    const auto vertex = _mesh.GetVertices(use.triangle);
-    const auto isOpposite = [&](int corner) { return corner != use.bar.a && corner != use.bar.b; };
-    const ZEOMathVector side = _mesh.GetPosition(*std::ranges::find_if(vertex, isOpposite)) - start;
-    return side - side * along / along.SquareNorm() * along;
   }
 
   // What hangs together with no other operand. It may lie anywhere in that: only the whole body tells. Where operands

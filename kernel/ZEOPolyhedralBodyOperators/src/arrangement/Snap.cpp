@@ -324,11 +324,7 @@ class Snapper {
     const double product = Dot(one, two);
     return product * product < 0.75 * Dot(one, one) * Dot(two, two);
   }
-  Real3 GetNormal(int triangle) const {
-    const auto& corner = _band.element[triangle].vertex;
-    return Cross(ToReal(_band.place[corner[1]] - _band.place[corner[0]]),
-                 ToReal(_band.place[corner[2]] - _band.place[corner[0]]));
-  }
+  Real3 GetNormal(int triangle) const { return _band.GetNormal(_band.element[triangle].vertex); }
 
   // Wide enough to find in the tree what lies nearer than the tolerance.
   Box GetBoxAround(int vertex) const {

@@ -23,16 +23,15 @@ class Straightener {
     _isOnEdge.assign(_band.GetNbVertices(), 0);
     MarkEdgeBars();
     _normal = Tabulate(_band.plane.size(), LongBlock / 4, [&](int plane) {
-      const auto& [a, b, c] = _band.plane[plane];
-      if (c < 0) return Real3{};  // a bar or point
-      return GetUnit(Cross(_band.GetPlace(b) - _band.GetPlace(a), _band.GetPlace(c) - _band.GetPlace(a)));
+      const std::array<int, 3>& corner = _band.plane[plane];
+      return corner[2] < 0 ? Real3{} : GetUnit(_band.GetNormal(corner));  // none for a bar or point
     });
     _changedIn.assign(_band.GetNbVertices(), 0);
     RawVector<int> open = Select(_band.GetNbVertices(), LongBlock, [&](int vertex) { return IsNew(vertex); });
     for (int round = 1; !open.empty(); ++round) open = TakeOut(FindTargets(open), round);
     if (std::ranges::count(_changedIn, 0) == _band.GetNbVertices()) return false;
     ShapeTriangles();
-    RemoveIf(_band.element, [&](int i) { return IsGone(_band.element[i]); });
+    RemoveIf(_band.element, [&](int i) { return _band.element[i].IsDegenerate(); });
     RenameEdgeBars(_mesh, _regions);
     return true;
   }
@@ -87,16 +86,11 @@ class Straightener {
     return open;
   }
 
-  static bool IsGone(const Element& element) {
-    const auto& v = element.vertex;
-    return v[0] == v[1] || (v[2] >= 0 && (v[0] == v[2] || v[1] == v[2]));
-  }
-
   template <class Visit>
   void ForEachElement(int vertex, Visit&& visit) const {
     for (int own = vertex; own >= 0; own = _next[own])
       for (int i : _elementsAt[own])
-        if (const Element& element = _band.element[i]; !IsGone(element)) visit(element);
+        if (const Element& element = _band.element[i]; !element.IsDegenerate()) visit(element);
   }
   template <class Visit>
   void ForEachNeighbour(int vertex, Visit&& visit) const {
@@ -312,7 +306,7 @@ class Straightener {
   RawVector<std::pair<Bar, Pair>> FindPairs() const {
     auto uses = Collect<std::pair<Bar, int>>(_band.element.size(), LongBlock, [&](int i, auto& list) {
       const auto& v = _band.element[i].vertex;
-      for (int k = 0; k < 3 && v[2] >= 0 && !IsGone(_band.element[i]); ++k)
+      for (int k = 0; k < 3 && v[2] >= 0 && !_band.element[i].IsDegenerate(); ++k)
         if (const Bar bar(v[k], v[(k + 1) % 3]); _changedIn[bar.a] && _changedIn[bar.b]) list.emplace_back(bar, i);
     });
     SortByKey(uses, [](const auto& use) { return use.first.GetKey(); });
