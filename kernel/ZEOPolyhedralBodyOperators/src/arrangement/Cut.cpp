@@ -333,35 +333,35 @@ class CutMaker {
       return high - low;
     };
     const int along = getSpread(on.v) > getSpread(on.u) ? on.v : on.u, across = on.u + on.v - along;
-    struct Limits {
+    struct Extent {
       double low, high, lowAcross, highAcross;
       int segment;
     };
-    std::vector<Limits> limits;
+    std::vector<Extent> extents;
     for (int i = begin; i < end; ++i) {
       const Real3 from = _band.GetPlace(_segments[i].from), to = _band.GetPlace(_segments[i].to);
       constexpr double margin = 0x1p-10;
-      limits.push_back({std::min(from[along], to[along]) - margin, std::max(from[along], to[along]) + margin,
-                        std::min(from[across], to[across]) - margin, std::max(from[across], to[across]) + margin, i});
+      extents.push_back({std::min(from[along], to[along]) - margin, std::max(from[along], to[along]) + margin,
+                         std::min(from[across], to[across]) - margin, std::max(from[across], to[across]) + margin, i});
     }
-    std::sort(limits.begin(), limits.end(), [](const Limits& a, const Limits& b) {
+    std::sort(extents.begin(), extents.end(), [](const Extent& a, const Extent& b) {
       return std::pair(a.low, a.segment) < std::pair(b.low, b.segment);
     });
     constexpr std::size_t Many = 200;
-    if (limits.size() > Many) {
+    if (extents.size() > Many) {
       // They may lie like the rays of a star, whose boxes meet.
-      const auto getOrder = [&](int i) { return limits[i].segment; };
-      const auto pairs = FindNearSegments(limits.size(), getOrder);
+      const auto getOrder = [&](int i) { return extents[i].segment; };
+      const auto pairs = FindNearSegments(extents.size(), getOrder);
       const auto found = Collect<Crossing>(pairs.size(), ShortBlock, [&](int k, std::vector<Crossing>& ofBlock) {
         CrossPair(on, _segments[getOrder(pairs[k].first)], _segments[getOrder(pairs[k].second)], ofBlock);
       });
       list.insert(list.end(), found.begin(), found.end());
       return;
     }
-    for (std::size_t i = 0; i < limits.size(); ++i)
-      for (std::size_t j = i + 1; j < limits.size() && limits[j].low <= limits[i].high; ++j)
-        if (limits[i].lowAcross <= limits[j].highAcross && limits[j].lowAcross <= limits[i].highAcross)
-          CrossPair(on, _segments[limits[i].segment], _segments[limits[j].segment], list);
+    for (std::size_t i = 0; i < extents.size(); ++i)
+      for (std::size_t j = i + 1; j < extents.size() && extents[j].low <= extents[i].high; ++j)
+        if (extents[i].lowAcross <= extents[j].highAcross && extents[j].lowAcross <= extents[i].highAcross)
+          CrossPair(on, _segments[extents[i].segment], _segments[extents[j].segment], list);
   }
 
   // Pairs of the segments with the given numbers, in order, without most of those that don't cross.

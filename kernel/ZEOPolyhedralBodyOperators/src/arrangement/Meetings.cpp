@@ -534,25 +534,25 @@ class MeetingFinder {
 
 // Of all corners; empty when one is not finite.
 ZEOMathBox GetBox(const Elements& elements) {
-  struct Limits {
+  struct Extent {
     ZEOMathBox box;
     bool isFinite = true;
   };
-  const auto add = [&](Limits& limits, int e) {
+  const auto add = [&](Extent& extent, int e) {
     for (const int vertex : elements.vertex[e]) {
       if (vertex < 0) break;
       const ZEOMathPoint& p = elements.position[vertex];
-      limits.isFinite &= std::isfinite(p.GetX() + p.GetY() + p.GetZ());
-      limits.box.Add(p);
+      extent.isFinite &= std::isfinite(p.GetX() + p.GetY() + p.GetZ());
+      extent.box.Add(p);
     }
   };
-  const auto join = [](Limits one, const Limits& two) {
+  const auto join = [](Extent one, const Extent& two) {
     one.box.Add(two.box);
     one.isFinite &= two.isFinite;
     return one;
   };
-  const Limits limits = Reduce(elements.GetNbElements(), LongBlock, Limits(), add, join);
-  return limits.isFinite ? limits.box : ZEOMathBox();
+  const Extent extent = Reduce(elements.GetNbElements(), LongBlock, Extent(), add, join);
+  return extent.isFinite ? extent.box : ZEOMathBox();
 }
 
 // Numbers from 0 for the elements, the same for those that hang together.

@@ -28,7 +28,7 @@ class KeySorter {
   void Sort(std::span<T> list, T* spare) const {
     if (list.size() <= Few) return SortFew(list);
     const int blockSize = GetFineBlock(list.size(), std::max(2 * LongBlock, static_cast<int>(list.size() / 32)));
-    const auto [lowest, highest] = GetLimits(list, blockSize);
+    const auto [lowest, highest] = GetKeyRange(list, blockSize);
     if (lowest == highest) return std::sort(list.begin(), list.end(), _less);
     const int bits = std::min<int>(std::bit_width(list.size()), 11);
     const int shift = std::max<int>(std::bit_width(highest - lowest), bits) - bits;
@@ -46,7 +46,7 @@ class KeySorter {
 
  private:
   static constexpr std::size_t Few = 24;
-  using Limits = std::pair<std::uint64_t, std::uint64_t>;
+  using KeyRange = std::pair<std::uint64_t, std::uint64_t>;
 
   void SortFew(std::span<T> list) const {
     for (std::size_t i = 1; i < list.size(); ++i) {
@@ -57,12 +57,12 @@ class KeySorter {
     }
   }
 
-  Limits GetLimits(std::span<const T> list, int blockSize) const {
-    const auto join = [](Limits a, Limits b) {
-      return Limits(std::min(a.first, b.first), std::max(a.second, b.second));
+  KeyRange GetKeyRange(std::span<const T> list, int blockSize) const {
+    const auto join = [](KeyRange a, KeyRange b) {
+      return KeyRange(std::min(a.first, b.first), std::max(a.second, b.second));
     };
-    const auto add = [&](Limits& limits, int i) { limits = join(limits, {_getKey(list[i]), _getKey(list[i])}); };
-    return Reduce(list.size(), blockSize, Limits(UINT64_MAX, 0), add, join);
+    const auto add = [&](KeyRange& range, int i) { range = join(range, {_getKey(list[i]), _getKey(list[i])}); };
+    return Reduce(list.size(), blockSize, KeyRange(UINT64_MAX, 0), add, join);
   }
 
   // Copies the entries bucket by bucket, and tells where each bucket ends.
