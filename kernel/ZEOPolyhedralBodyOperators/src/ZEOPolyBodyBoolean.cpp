@@ -21,6 +21,7 @@ class BooleanRule : public ZEOPolyArrangementRule {
     if (!IsMatter(arrangement, region)) return 0;
     return KeepsDividing(arrangement) ? region : 1;
   }
+  unsigned char NeedsWholeBodies(const ZEOPolyArrangement&) const override { return 0; }
   unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override {
     return KeepsDividing(arrangement) || ZEOPolyArrangementRule::HasVolumes(arrangement);
   }

@@ -25,6 +25,10 @@ class SplitRule : public ZEOPolyArrangementRule {
   }
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _isSolid ? _matter[region] : 0; }
+  // A surface that cuts is there as a whole. What of a solid is connected beyond the part shows later.
+  unsigned char NeedsWholeBodies(const ZEOPolyArrangement& arrangement) const override {
+    return arrangement.IsSolid(Cutter);
+  }
   unsigned char HasVolumes(const ZEOPolyArrangement& arrangement) const override {
     return _side == Splitter::AllPieces || ZEOPolyArrangementRule::HasVolumes(arrangement);
   }

@@ -67,7 +67,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     if (Arrange() < 0) return E_FAIL;
     FindRegions(*mesh, regions, options.GetQDTolerance().GetResolution());
     const bool doAgree = FindRegionSources(*this, regionSources) && regions.isConsistent && !IsInsideOut();
-    if (HasParts() && !doAgree) return S_FALSE;
+    if (HasParts() && !doAgree) return E_FAIL;
     if (doAgree && isLast) ZEOTraceOtherWay("an arrangement of operands that are cut by themselves");
     if (doAgree || isLast) break;
     // An operand crosses itself: once more, with all of them cut by themselves.

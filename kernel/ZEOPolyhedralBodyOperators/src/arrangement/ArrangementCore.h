@@ -75,11 +75,6 @@ struct ZEOPolyArrangement::Core {
     std::vector<std::vector<int>> patches;  // by region
   };
   const Measures& GetMeasures() const;
-  // Parts of bodies don't have all patches of a region.
-  const Measures& GetMeasuresOfRegions() const {
-    isPartTooSmall |= HasParts();
-    return GetMeasures();
-  }
 
   // Says of a body made from the arrangement that it needs no check, if that is known. It has the sheets that
   // are flagged. False when the operands were sound and it is not.
@@ -94,8 +89,6 @@ struct ZEOPolyArrangement::Core {
   Arrangement::Regions regions;
   std::vector<Sources> regionSources;  // by region: the operands' volumes that hold it
   bool hasRegions = false;
-  // A rule has asked for something that a part of a body cannot tell.
-  mutable bool isPartTooSmall = false;
   std::vector<BarMark> barMark;        // by bar
   std::vector<VertexMark> vertexMark;  // by vertex, then operand
   Arrangement::RawVector<BarRecord> bar;

@@ -25,7 +25,6 @@ HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer
   MakeCells();
   MakeVolumes();
   SetType();
-  if (_core.isPartTooSmall) return E_FAIL;
   if (!_core.Certify(*_result, GetKeptSheets())) return E_FAIL;
   if (observer) Report(*observer);
   result = _result.Detach();

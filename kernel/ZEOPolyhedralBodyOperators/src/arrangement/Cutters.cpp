@@ -154,8 +154,6 @@ const MeetingLines& Cutters::GetMeetingLines(const Cutter& one, const Cutter& tw
 }
 
 const CutSides& Cutters::GetSides(int first, int cutter) const {
-  // A surface that cuts is there as a whole. What of a solid hangs together beyond the part shows later.
-  _core.isPartTooSmall |= _core.HasParts() && !(_core.flat[first].isPart && !_core.operand[cutter]->isSolid);
   if (_core.whole) return _core.whole->cutters.GetSides(first, cutter);
   auto& sides = _sides[{first, cutter}];
   if (!sides) sides = std::make_unique<CutSides>(_core, first, cutter);

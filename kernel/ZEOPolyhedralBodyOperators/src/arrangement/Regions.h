@@ -65,7 +65,7 @@ struct Regions {
   std::vector<Known> known;
   // Cells of parts that meet no other operand. The regions beside them are not known, and hold nothing.
   std::vector<std::pair<int, int>> unmet;  // with their operands before them
-  bool isConsistent = true;                // false: an operand crosses itself, and has to be arranged with itself
+  bool isConsistent = true;                // false: an operand crosses itself, or is a part that is too small
   // By vertex of the band: shortening or flipping may have bent what is around it. Empty when they did nothing.
   std::vector<unsigned char> isBent;
 

@@ -17,6 +17,7 @@ bool ZEOPolyArrangementRule::IsSourceOfVertex(int, int) const { return true; }
 short ZEOPolyArrangementRule::KeepPatch(const ZEOPolyArrangement&, int) const { return 0; }
 short ZEOPolyArrangementRule::KeepBar(const ZEOPolyArrangement&, int) const { return 0; }
 unsigned char ZEOPolyArrangementRule::KeepVertex(const ZEOPolyArrangement&, int) const { return 0; }
+unsigned char ZEOPolyArrangementRule::NeedsWholeBodies(const ZEOPolyArrangement&) const { return 1; }
 unsigned char ZEOPolyArrangementRule::HasVolumes(const ZEOPolyArrangement& arrangement) const {
   for (int i = 0; i < arrangement.GetNbOperands(); ++i)
     if (arrangement.GetOperand(i).GetNbVolumes() > 0) return 1;
@@ -73,10 +74,10 @@ unsigned char ZEOPolyArrangement::IsCovered(int region) const {
   return std::ranges::any_of(_core->regions.covers[region], [](const auto& cover) { return cover.times > 0; });
 }
 double ZEOPolyArrangement::GetVolume(int region) const {
-  return region > 0 ? _core->GetMeasuresOfRegions().volume[region] : 0.0;
+  return region > 0 ? _core->GetMeasures().volume[region] : 0.0;
 }
 const std::vector<int>& ZEOPolyArrangement::GetPatches(int region) const {
-  return _core->GetMeasuresOfRegions().patches[region];
+  return _core->GetMeasures().patches[region];
 }
 
 const ZEOPolyArrangement::Sources& ZEOPolyArrangement::GetRegionSources(int region) const {
@@ -150,7 +151,7 @@ ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfPatch(int operand, int c
 HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,
                                       ZEOPolyBodyNaryObserver* observer, VolumesWithRegion* volumes) const {
   result = nullptr;
-  if (!_core->hasRegions) return E_FAIL;
+  if (!_core->hasRegions || (_core->HasParts() && rule.NeedsWholeBodies(*this))) return E_FAIL;
   return _core->Run([&] { return AddToBody(rule, result, observer, volumes); });
 }
 
