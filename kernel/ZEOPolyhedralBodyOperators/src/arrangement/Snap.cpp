@@ -476,6 +476,7 @@ class Snapper {
       return place != local.end() && place->first == vertex ? place->second : -1;
     };
     std::vector<std::array<int, 2>> ways;
+    std::optional<PlacesOnBars> places;  // found when needed
     auto pair = std::lower_bound(_partners.begin(), _partners.end(), std::pair(element, 0));
     for (; pair != _partners.end() && pair->first == element; ++pair) {
       const auto& corner = _band.element[pair->second].vertex;
@@ -483,7 +484,7 @@ class Snapper {
       ZEOSmallVector<int, 3> common;  // no more than tell that there are too many
       for (int k = 0; k < 3; ++k)
         if (corner[k] >= 0 && corner[(k + 1) % 3] >= 0)
-          ForEachPiece(Bar(corner[k], corner[(k + 1) % 3]), local, [&](int one, int two) {
+          ForEachPiece(Bar(corner[k], corner[(k + 1) % 3]), local, places, [&](int one, int two) {
             const int from = find(one), to = find(two);
             if (from >= 0 && to >= 0) division.bars.push_back({from, to});
             for (const int place : {from, to})
@@ -498,23 +499,52 @@ class Snapper {
     division.bars.erase(std::unique(division.bars.begin(), division.bars.end()), division.bars.end());
   }
 
-  // Calls `visit(from, to)` for the pieces of a bar, but not for all that end at none of the given vertices: thousands
-  // of elements may have such a bar beside them, each with few of its points.
+  // Where the vertices of a divided element lie on bars. Thousands of elements may have a bar with thousands of points
+  // beside them, each with few of these.
+  struct PlacesOnBars {
+    std::vector<int> place;    // among all points that divide bars, sorted
+    std::vector<int> crowded;  // vertices on many bars, whose places are looked up bar by bar
+  };
+  PlacesOnBars FindPlacesOnBars(std::span<const std::pair<int, int>> vertices) const {
+    constexpr int Many = 8;
+    PlacesOnBars places;
+    for (const auto& [vertex, own] : vertices) {
+      const auto all = std::ranges::equal_range(_placesOnBars, vertex, {}, &std::pair<int, int>::first);
+      if (all.size() > Many)
+        places.crowded.push_back(vertex);
+      else
+        for (const auto& entry : all) places.place.push_back(entry.second);
+    }
+    std::ranges::sort(places.place);
+    return places;
+  }
+
+  // Calls `visit(from, to)` for the pieces of a bar; of a long row only for those at its ends, and for those that begin
+  // at one of the vertices.
   template <class Visit>
-  void ForEachPiece(Bar bar, std::span<const std::pair<int, int>> vertices, Visit&& visit) const {
+  void ForEachPiece(Bar bar, std::span<const std::pair<int, int>> vertices, std::optional<PlacesOnBars>& places,
+                    Visit&& visit) const {
+    constexpr int Few = 32;
     const auto points = _band.snapped[bar];
     const int count = static_cast<int>(points.size());
-    const auto getVertex = [&](int i) { return i < 0 ? bar.a : i < count ? points[i].vertex : bar.b; };
-    if (points.size() < 8 * vertices.size() + 8) {
-      for (int i = -1; i < count; ++i) visit(getVertex(i), getVertex(i + 1));
+    const auto visitFrom = [&](int i) {
+      visit(i < 0 ? bar.a : points[i].vertex, i + 1 < count ? points[i + 1].vertex : bar.b);
+    };
+    if (count < Few) {
+      for (int i = -1; i < count; ++i) visitFrom(i);
       return;
     }
-    visit(getVertex(-1), getVertex(0));
+    visitFrom(-1);
+    visitFrom(count - 1);
+    if (!places) places = FindPlacesOnBars(vertices);
     const int first = static_cast<int>(points.data() - _band.snapped.GetAll().data());
-    for (const auto& [vertex, own] : vertices) {
-      const auto begin = std::ranges::lower_bound(_placesOnBars, std::pair(vertex, first));
-      if (begin != _placesOnBars.end() && begin->first == vertex && begin->second < first + count)
-        visit(vertex, getVertex(begin->second - first + 1));
+    for (auto place = std::ranges::lower_bound(places->place, first);
+         place != places->place.end() && *place < first + count; ++place)
+      visitFrom(*place - first);
+    for (const int vertex : places->crowded) {
+      const auto place = std::ranges::lower_bound(_placesOnBars, std::pair(vertex, first));
+      if (place != _placesOnBars.end() && place->first == vertex && place->second < first + count)
+        visitFrom(place->second - first);
     }
   }
 
