@@ -11,9 +11,10 @@ namespace Arrangement {
 
 namespace {
 
-constexpr int Many = 100;  // items at one vertex or bar
+// Number of items above which a vertex is a hub, and a bar between hubs gets a tree of its own.
+constexpr int Many = 100;
 
-// Calls `visit(first, seconds)` for sorted pairs with the same first number.
+// Calls `visit(first, seconds)` for each run of pairs with the same first number. The pairs have to be sorted.
 template <class Visit>
 void ForEachRun(std::span<const std::pair<int, int>> pairs, Visit&& visit) {
   for (std::size_t i = 0, next; i < pairs.size(); i = next) {
@@ -65,7 +66,7 @@ void BoxTree::HubTreeMaker::CountItems() {
   });
 }
 
-// Where all items are of one group.
+// Items of one group are no pairs, so a vertex where all items are of one group needs no tree.
 void BoxTree::HubTreeMaker::LeaveOutVerticesWithoutPairs() {
   constexpr int none = -2;
   std::vector<int> groupAt(_count.size(), none);
@@ -79,7 +80,7 @@ void BoxTree::HubTreeMaker::LeaveOutVerticesWithoutPairs() {
     if (groupAt[vertex] != Everyone) _count[vertex] = 0;
 }
 
-// Points have none: they end in their vertex.
+// Returns the vertices of an item that are hubs. Points have none: nothing leaves their vertex.
 BoxTree::Hubs BoxTree::HubTreeMaker::GetHubs(int item) const {
   Hubs hubs = NoHubs;
   int count = 0;
@@ -88,7 +89,7 @@ BoxTree::Hubs BoxTree::HubTreeMaker::GetHubs(int item) const {
   return hubs;
 }
 
-// The bars between hubs that many items share.
+// Returns the bars between hubs that many items share.
 std::vector<BookBar> BoxTree::HubTreeMaker::FindBooks(std::span<const Hubs> hubsOf) const {
   struct Page {
     Bar bar;
@@ -114,7 +115,8 @@ std::vector<BookBar> BoxTree::HubTreeMaker::FindBooks(std::span<const Hubs> hubs
   return books;
 }
 
-// A spine counts as the first hub of all items that have a vertex on it. Those at a bar of it are on no other one.
+// Makes a spine the first hub of all items that have a vertex on it. An item counts for one spine only, the one that
+// has most of its vertices.
 void BoxTree::HubTreeMaker::AddSpines(std::span<const Spine> spines, RawVector<Hubs>& hubsOf) const {
   if (spines.empty()) return;
   std::vector<std::pair<int, int>> spineAt;  // by vertex
@@ -148,7 +150,7 @@ void BoxTree::HubTreeMaker::AddShelf(const Spine& spine, std::vector<int> items,
 }
 
 void BoxTree::HubTreeMaker::AddHubTree(int hub, std::vector<int> items, std::span<const Hubs> hubsOf) {
-  std::vector<std::pair<int, int>> others;  // hub and place in the list
+  std::vector<std::pair<int, int>> others;  // hub and position in `items`
   for (int k = 0; k < static_cast<int>(items.size()); ++k)
     for (const int other : hubsOf[items[k]])
       if (other >= 0 && other != hub && IsVertex(other)) others.emplace_back(other, k);
@@ -172,7 +174,8 @@ void BoxTree::HubTreeMaker::AddHubTree(int hub, std::vector<int> items, std::spa
   if (others.empty()) leftToOthers.clear();
   HubTree& hubTree = _hubTrees.emplace_back();
   hubTree.tree.BuildAlongCurve(directions, leftToOthers);
-  // The pages of a book stand at all angles, so that their boxes meet those of other items behind them.
+  // The pages of a book stand at all angles, so their boxes also overlap those of other items behind them. Oriented
+  // boxes tell them apart.
   if (hasBooks) hubTree.tree.AddSlantBoxes([&](int k) { return GetSlantBoxFrom(hub, items[k]); });
   hubTree.item = std::move(items);
 }
@@ -191,17 +194,17 @@ BoxTree::HubTreeMaker::Arc BoxTree::HubTreeMaker::GetArc(int hub, int item) cons
   const Real3 one = ToReal(corners.at[(own + 1) % corners.count] - corners.at[own]),
               two = ToReal(corners.at[(own + corners.count - 1) % corners.count] - corners.at[own]);
   constexpr double rounding = 1e-14;
-  // What comes near another item, beside the hub, lies on the far bar.
+  // Apart from the hub, two items come near each other only along the bar of one of them that lies opposite the hub.
   return {GetUnit(one), GetUnit(two), GetSpread(GetDistanceToBar(one, two), _gap) + 0.5 * _slack + rounding};
 }
 
-// An arc rises above its chord.
+// The margin is wider here, since an arc rises above its chord.
 Box BoxTree::HubTreeMaker::GetBoxFrom(int hub, int item) const {
   const auto& [one, two, margin] = GetArc(hub, item);
   return MakeBox({one, two}, GetRise(one, two) + margin);
 }
 
-// In whole steps, as slanting boxes want them.
+// Scales the directions up to the size of grid coordinates, for which the trees' allowance for rounding is made.
 ZEOSlantBox BoxTree::HubTreeMaker::GetSlantBoxFrom(int hub, int item) const {
   constexpr double scale = 0x1p39;
   const auto& [one, two, margin] = GetArc(hub, item);
@@ -209,13 +212,15 @@ ZEOSlantBox BoxTree::HubTreeMaker::GetSlantBoxFrom(int hub, int item) const {
   return ZEOSlantBox::Around(std::array{toPoint(one), toPoint(two), toPoint(GetUnit(one + two))}, scale * margin);
 }
 
-// The direction square to the common bar; all of them for a bar that lies on it. Where other bars pass each other, from
-// its one end and from its other end, one of them has gone half its length at least.
+// Returns a box around the direction in which an item leaves the common bar at a right angle, or a box around all
+// directions if the item has no height over that bar. If two items come near each other, a bar from one end of the
+// common bar passes one from its other end. One of the two has then covered at least half of the common bar's length,
+// which limits how near the place can be to the common bar.
 Box BoxTree::HubTreeMaker::GetBoxAround(int from, int to, int item) const {
   const Checks::Corners corners = _getCorners(item);
   const auto isApex = [&](int vertex) { return vertex != from && vertex != to; };
   const int own = static_cast<int>(std::ranges::find_if(_vertex[item], isApex) - _vertex[item].begin());
-  // Seen from the same end by all.
+  // All items are measured from the same end of the bar.
   const int start = _vertex[item][(own + 1) % 3] == from ? (own + 1) % 3 : (own + 2) % 3;
   const Real3 along = ToReal(corners.at[3 - own - start] - corners.at[start]),
               way = ToReal(corners.at[own] - corners.at[start]);

@@ -6,12 +6,13 @@
 
 namespace Arrangement {
 
-// Finds the vertices that many items of a tree have in common, the hubs, and makes their trees. Around a hub all boxes
-// meet. But two triangles with a common vertex meet elsewhere only where they leave it in the same direction, and two
-// with a common bar where they leave that in the same one. So a hub gets a tree of directions.
+// Finds the hubs of a tree, which are vertices that many items have in common, and gives each a tree of its own. The
+// boxes of all items around a hub overlap. But two triangles with a common vertex meet elsewhere only if they leave it
+// in the same direction, and two with a common bar only if they leave the bar in the same direction. So the tree of a
+// hub holds directions in place of positions.
 //
-// What two items have in common decides who looks after them: the bar between two hubs when many share it, else the
-// lower one of their common hubs.
+// What two items have in common decides which tree finds them: that of the bar between two hubs if many items share it,
+// otherwise that of the lower one of their common hubs.
 class BoxTree::HubTreeMaker {
  public:
   HubTreeMaker(std::span<const Item> items, const GetCorners& getCorners, double gap, const GetVertices& getVertices,
@@ -23,7 +24,7 @@ class BoxTree::HubTreeMaker {
         _slack(slack),
         _hubTrees(hubTrees) {}
 
-  // Gives the hubs of each item, in order; nothing when there are none.
+  // Returns the hubs of each item, in the order of the items. Returns nothing if there are no hubs.
   RawVector<Hubs> Run();
 
  private:
@@ -37,7 +38,8 @@ class BoxTree::HubTreeMaker {
   void AddHubTree(int hub, std::vector<int> items, std::span<const Hubs> hubsOf);
   void AddBook(int from, int to, std::vector<int> items);
 
-  // The directions in which an item leaves a hub, from one to the other, and how far beside them it may meet others.
+  // The directions in which an item leaves a hub: an arc from one to the other. `margin` is how far beside the arc the
+  // item may still meet others.
   struct Arc {
     Real3 one, two;  // units
     double margin;
@@ -54,7 +56,7 @@ class BoxTree::HubTreeMaker {
   const double _slack;
   std::vector<HubTree>& _hubTrees;
   RawVector<std::array<int, 3>> _vertex;  // by item
-  RawVector<int> _count;                  // by vertex: its items, or 0 when no two of them are a pair
+  RawVector<int> _count;                  // by vertex: number of its items, or 0 if no two of them are a pair
 };
 
 }  // namespace Arrangement

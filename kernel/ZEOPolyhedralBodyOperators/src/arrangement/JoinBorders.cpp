@@ -28,7 +28,7 @@ class BorderJoiner {
   }
 
  private:
-  // All around the vertices that took part.
+  // Selects all triangles around the vertices that were joined or moved.
   void SelectTriangles() {
     std::vector<int> shared;
     for (const Borders::Vertex& vertex : _borders.GetVertices())
@@ -70,7 +70,7 @@ class BorderJoiner {
     }
     for (const Follower& follower : _followers) {
       const int vertex = _mesh.selection.bandVertex[follower.number];
-      if (vertex >= 0) move(vertex, follower.place);  // Else no triangle has it.
+      if (vertex >= 0) move(vertex, follower.place);  // -1: no triangle has it
     }
     for (Element& element : _band.element)
       for (int vertex : element.vertex) element.changed |= isMoved[vertex] != 0;
@@ -80,7 +80,8 @@ class BorderJoiner {
     _band.beforeCut = _band.joined;
   }
 
-  // The points of a bar have shares of it as of the way along them. Equal bars get the points of all.
+  // Divides bars at the vertices that have come to lie on them. The share of a vertex is its share of the path along
+  // all of them. Bars with the same ends get the vertices of all.
   void DivideBars() {
     std::vector<BarDivisions::Entry> entries;
     std::vector<int> chain;
@@ -89,7 +90,7 @@ class BorderJoiner {
       chain.clear();
       for (int vertex : line.vertex) chain.push_back(GetBandVertex(vertex));
       if (chain.front() > chain.back()) std::reverse(chain.begin(), chain.end());
-      // None is so near to the next that both get one share.
+      // Each step counts as longer by `least`, so that no two vertices get the same share.
       double whole = 0, way = 0;
       for (std::size_t i = 1; i < chain.size(); ++i) whole += GetLength(chain[i - 1], chain[i]);
       const double least = std::max(whole, 1.0) / SharePlane::Whole * 0x1p10;
@@ -106,7 +107,7 @@ class BorderJoiner {
     return std::sqrt(Dot(way, way));
   }
 
-  // A bar inside a face may have got the same ends as one of another border. It stays whole.
+  // Divides the triangles beside borders. A bar inside a face may have got the same ends as a border: it stays whole.
   void DivideTriangles() {
     std::vector<Bar> borders;
     for (const Borders::Line& line : _borders.GetLines())
@@ -134,7 +135,7 @@ class BorderJoiner {
 
   // ---- Bars inside faces ----
 
-  // Of a face, by its operand and number there.
+  // A side of a triangle, with the operand and the number of its face there.
   struct Side {
     Bar bar;
     int operand, cell, element;
@@ -156,9 +157,9 @@ class BorderJoiner {
     std::ranges::sort(_edgeBar);
   }
 
-  // Faces may lie on each other or pass through each other, and how they are cut into triangles tells nothing. So a bar
-  // inside a face that has got the ends of another one gets a vertex in its middle: nothing is joined there. Each
-  // triangle is divided once at a time; false when there is nothing left.
+  // Only borders are joined. Elsewhere faces may coincide or pass through each other, however they are triangulated. So
+  // a bar inside a face that has got the same ends as a bar of another face is divided by a new vertex in its middle.
+  // Each call divides a triangle once at most. Returns false if there was nothing to divide.
   bool SeparateInnerBars() {
     const auto sides = Collect<Side>(_band.element.size(), LongBlock, [&](int i, std::vector<Side>& list) {
       const Element& element = _band.element[i];
@@ -181,7 +182,7 @@ class BorderJoiner {
     return isAny;
   }
 
-  // All sides of triangles at one bar, of several faces.
+  // Does this for one bar. `around` holds the sides of all triangles there, sorted by face.
   bool SeparateInnerBar(std::span<const Side> around, std::vector<unsigned char>& isDivided) {
     std::vector<std::span<const Side>> inner;
     std::vector<int> ending;  // operands with a face that ends there, sorted
@@ -193,13 +194,13 @@ class BorderJoiner {
     const auto isTaken = [&](const Side& side) { return isDivided[side.element] != 0; };
     bool isAny = false;
     for (const std::span<const Side> sides : inner) {
-      // Edges may run inside a face, too, or along its seam.
+      // A bar on an edge stays whole. Edges may also run inside a face, or along its seam.
       const int operand = sides[0].operand;
       if (std::ranges::binary_search(_edgeBar, std::pair(sides[0].bar, operand)) &&
           !std::ranges::binary_search(ending, operand))
         continue;
       isAny = true;
-      if (std::ranges::any_of(sides, isTaken)) continue;  // next time
+      if (std::ranges::any_of(sides, isTaken)) continue;  // divided by the next call
       DivideAt(sides);
       for (const Side& side : sides) isDivided[side.element] = 1;
     }
@@ -224,7 +225,7 @@ class BorderJoiner {
   Band& _band;
   const Borders& _borders;
   std::vector<Follower> _followers;
-  std::vector<std::pair<Bar, int>> _edgeBar;  // with the operand, sorted
+  std::vector<std::pair<Bar, int>> _edgeBar;  // bars on edges, each with its operand; sorted
 };
 
 }  // namespace

@@ -7,8 +7,8 @@ namespace Arrangement {
 
 namespace {
 
-// Hash grid over the vertices of the band; its cells are a few tolerances wide. Unlike ZEOPointGrid it is made on all
-// threads at once, counts in whole steps, and lets the caller test what is near.
+// Hash grid over the vertices of the band, with cells a few tolerances wide. Unlike ZEOPointGrid, it is built on all
+// threads at once, has whole numbers as coordinates, and lets the caller test which vertices count.
 class VertexGrid {
  public:
   VertexGrid(const Band& band, double tolerance)
@@ -24,7 +24,8 @@ class VertexGrid {
     });
   }
 
-  // The nearest vertex with a lower number that passes the test, or -1. Of equally near ones the lowest.
+  // Returns the nearest vertex with a lower number that passes the test, or -1. Of equally near ones, returns the
+  // lowest.
   template <class Test>
   int FindNearest(int vertex, Test&& test) const {
     const auto reach = static_cast<std::int64_t>(_reach);
@@ -55,7 +56,7 @@ class VertexGrid {
 
   const Band& _band;
   double _reach;
-  int _shift;  // from coordinates to cells
+  int _shift;  // number of bits by which a coordinate is shifted to get its cell
   RawVector<int> _first, _next;
 };
 
@@ -63,7 +64,8 @@ const Operand& GetOperand(std::span<const Operand> operands, int group) {
   return *std::prev(std::ranges::upper_bound(operands, group, {}, &Operand::firstGroup));
 }
 
-// The bars of operands that may meet themselves: their ends are never near.
+// Returns the bars of operands that may meet themselves, sorted. The ends of such a bar are merged only if they
+// coincide.
 std::vector<Bar> GetOwnBars(const Band& band, std::span<const Operand> operands) {
   std::vector<Bar> bars;
   if (std::ranges::none_of(operands, &Operand::inside)) return bars;

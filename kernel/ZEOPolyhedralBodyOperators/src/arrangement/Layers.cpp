@@ -12,7 +12,8 @@ namespace {
 
 using Core = ZEOPolyArrangement::Core;
 
-// The only operand that is no tool, if it is a surface of several faces; else -1.
+// Returns the only operand that is no tool, if it is a surface of several faces that may not meet itself. Otherwise
+// returns -1.
 int FindCutSurface(std::span<const Operand> operands) {
   const auto isTool = [](const Operand& own) { return own.isTool; };
   const auto own = std::ranges::find_if_not(operands, isTool);
@@ -20,9 +21,9 @@ int FindCutSurface(std::span<const Operand> operands) {
   return own->isSurface && own->cell.size() > 1 && !own->inside ? static_cast<int>(own - operands.begin()) : -1;
 }
 
-// By part: the lowest number that no part in the same place has.
+// Returns the layer of each part: the lowest one that no overlapping part has (a greedy colouring).
 std::vector<int> NumberLayers(int nbParts, const std::set<std::pair<int, int>>& inOnePlace) {
-  std::vector<std::vector<int>> others(nbParts);  // lower ones
+  std::vector<std::vector<int>> others(nbParts);  // by part: overlapping ones with lower numbers
   for (const auto& [lower, higher] : inOnePlace) others[higher].push_back(lower);
   std::vector<int> layer(nbParts);
   for (int part = 0; part < nbParts; ++part) {
@@ -43,7 +44,8 @@ class LayerMaker {
     std::vector<std::unique_ptr<Core>> layers = Separate(partOf);
     if (!layers.empty()) return layers;
 
-    // Of a lump that lies on itself the faces are separated. But they hang together, and so do the pieces of them.
+    // If a lump overlaps itself, its faces are separated. They are still connected in the whole arrangement, which
+    // therefore determines the pieces.
     const std::set<int> folded = FindFoldedLumps();
     if (folded.empty()) return {};
     for (std::size_t face = 0; face < partOf.size(); ++face)
@@ -56,8 +58,9 @@ class LayerMaker {
  private:
   int GetFace(const SourceTriangle& source) const { return _whole.flat[_cut].GetCell(source.triangle); }
 
-  // Faces of one lump also come to lie on each other beside a sharp edge, where they are nearer than the tolerance.
-  // That is no fold.
+  // Calls `visit(lower, higher)` for pairs of faces that overlap. Faces of one lump also share narrow patches beside a
+  // sharp edge, where they are nearer to each other than the tolerance. These don't count: the surface isn't folded
+  // there.
   template <class Visit>
   void VisitFacesInOnePlace(Visit visit) const {
     std::vector<bool> isWide;
@@ -96,7 +99,8 @@ class LayerMaker {
     return folded;
   }
 
-  // So that no two parts lie on each other in a layer. Parts are given by face.
+  // Makes layers in which no two parts overlap. `partOf` has the part of each face. Returns nothing if no parts
+  // overlap.
   std::vector<std::unique_ptr<Core>> Separate(const std::vector<int>& partOf) const {
     std::set<std::pair<int, int>> inOnePlace;  // the lower one first
     VisitFacesInOnePlace([&](int one, int two) {
@@ -119,12 +123,12 @@ class LayerMaker {
     return layers;
   }
 
-  // Whether faces of different layers pass through each other at a bar.
+  // Returns whether faces of different layers pass through each other at a bar.
   bool DoLayersPass(const Core::BarRecord& record, const std::vector<int>& layerOfFace) const {
     const std::span<const BarUse> uses = _whole.GetUses(record);
     if (uses.size() < 4) return false;
     const auto getPlaces = [&](std::span<const BarUse> around) {
-      std::vector<std::pair<int, int>> places;  // face, and where it lies around the bar
+      std::vector<std::pair<int, int>> places;  // face, and its position around the bar
       SourceTriangle only;
       for (int i = 0; i < std::ssize(around); ++i)
         for (const SourceTriangle& source : _whole.mesh->GetSources(around[i].triangle, only))
@@ -142,7 +146,7 @@ class LayerMaker {
           faces.push_back({layerOfFace[face], places[i - 1].second, places[i].second});
       return faces;
     };
-    if (getThrough(getPlaces(uses)).size() < 2) return false;  // as at most bars
+    if (getThrough(getPlaces(uses)).size() < 2) return false;  // true at most bars, which needn't be sorted then
     const std::vector<Through> faces = getThrough(getPlaces(_whole.SortAroundBar(uses)));
     return std::ranges::any_of(faces, [&](const Through& one) {
       return std::ranges::any_of(faces, [&](const Through& two) {
@@ -177,7 +181,8 @@ class LayerMaker {
     std::vector<SourceTriangle> list;
     for (int i = 0; i < all.GetCount(); ++i) {
       list.assign(all[i].begin(), all[i].end());
-      if (!std::ranges::all_of(list, isHidden)) std::erase_if(list, isHidden);  // else of a patch that is gone
+      // A list without any visible source stays: its patch is removed anyway.
+      if (!std::ranges::all_of(list, isHidden)) std::erase_if(list, isHidden);
       lists.Add(list);
     }
     layer.mesh->band.sources = std::move(lists);
@@ -196,7 +201,7 @@ class LayerMaker {
     return isEdgeShown;
   }
 
-  // Bars and vertices keep their numbers, also where no mark is left.
+  // Copies the marks of visible cells. Bars and vertices keep their numbers, even if none of their marks is left.
   void MarkCells(const std::vector<bool>& isEdgeShown, Core& layer) const {
     std::set<const ZEOPolyVertex*> hiddenEnds, shownEnds;
     for (std::size_t i = 0; i < isEdgeShown.size(); ++i) {
@@ -217,7 +222,7 @@ class LayerMaker {
   }
 
   const Core& _whole;
-  const int _cut;  // the operand
+  const int _cut;  // the operand that is cut
   const std::vector<Operand::Cell>& _cells;
 };
 

@@ -46,7 +46,8 @@ bool Layout::AreOneFace(const BarUse& use, const BarUse& other) const {
   });
 }
 
-// Whether a bar only continues one face. It may still lie on an edge that runs inside that face.
+// Returns whether a bar lies inside one face, which continues over it. Sets `isOnEdge` if an edge of an operand runs
+// there all the same.
 bool Layout::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::span<const BarUse> uses,
                       bool& isOnEdge) const {
   isOnEdge = false;
@@ -81,7 +82,7 @@ Layout::KeptBar Layout::LookAtBar(int record) const {
   return bar;
 }
 
-// Sheets of the same origin hang together over bars where nothing else meets them; all other bars lie on edges.
+// Joins sheets with the same sources over bars where nothing else meets them. All other bars lie on edges.
 void Layout::JoinFaces() {
   RawVector<KeptBar> bars = Tabulate(_core.bar.size(), 4 * ShortBlock, [&](int i) { return LookAtBar(i); });
   const int count = static_cast<int>(bars.size());
@@ -100,9 +101,9 @@ void Layout::JoinFaces() {
   NumberFaces(sheets);
 }
 
-// A face may come back to a bar of its own, so that its mesh would branch or be wound both ways: it does so in what
-// touches itself, and where thin layers vanished. There it is divided. Two of its sheets that meet at such a bar grow
-// over their neighbours, and each keeps what it reaches first.
+// Joins sheets into faces whose meshes neither branch nor change their orientation. A face can come back to one of its
+// own bars, in operands that touch themselves and where thin layers were removed. It is divided then: two of its sheets
+// that meet at such a bar grow over their neighbours, and each keeps what it reaches first.
 UnionFind Layout::JoinSheets(std::span<const KeptBar> bars) const {
   const RawVector<int> crowded =
       Select(bars.size(), LongBlock, [&](int i) { return bars[i].nbUses > 2 || bars[i].isOpposed; });
@@ -144,7 +145,8 @@ Layout::SheetNeighbours Layout::GetNeighbours(std::span<const KeptBar> bars, int
   return neighbours;
 }
 
-// Of each set one pair of its sheets that run the same way along a bar.
+// Returns one pair of sheets for each set that branches: two sheets of the set that run along a bar in the same
+// direction.
 std::vector<std::pair<int, int>> Layout::FindBranches(std::span<const int> crowded, UnionFind& sets) const {
   std::vector<std::pair<int, int>> branches;
   std::set<int> isFound;
@@ -166,10 +168,10 @@ std::vector<std::pair<int, int>> Layout::FindBranches(std::span<const int> crowd
   return branches;
 }
 
-// Faces stand where the first of their sources did, and pieces of one as they lie: nothing else in the run changes
-// that.
+// Numbers the faces in the order of their first sources, and pieces of one source by their position. So their order
+// doesn't depend on what else is in the run.
 void Layout::NumberFaces(UnionFind& sheets) {
-  // Elements that fell together have left their sheets.
+  // Sheets whose elements were all merged into those of others have no stretch left.
   const std::vector<int>& patchOf = _core.regions.patchOf;
   faceOf.assign(patchOf.size(), -1);
   for (const Stretch& stretch : stretches) faceOf[stretch.sheet] = sheets.Find(stretch.sheet);
@@ -195,9 +197,9 @@ void Layout::NumberFaces(UnionFind& sheets) {
     if (face >= 0) face = number[face];
 }
 
-// Those with one place, by the lowest bar at which each was cut, along a line that runs aslant, and by the side of the
-// bar on which it lies. How a cut is divided into bars doesn't matter, nor where the source ended: the run may have had
-// only a part of it.
+// Sorts pieces of one source by the lowest bar at which each was cut, then by the side of the bar on which they lie.
+// Heights are measured along an oblique direction, in which ends of bars rarely have the same height. How a cut is
+// divided into bars doesn't matter, nor where the source ended: the run may have had only a part of it.
 void Layout::SortPieces(std::vector<Piece>& pieces) const {
   std::vector<Piece*> pieceAt(faceOf.size());
   bool isAnyShared = false;
@@ -235,7 +237,7 @@ Layout::Sources Layout::GetSources(int record) const {
   return sources;
 }
 
-// Equal for the bars of one edge: same sources, same faces around.
+// Returns a key that is the same for all bars of one edge: they have the same sources, and the same faces around them.
 std::vector<int> Layout::GetSignature(const EdgeBar& bar) const {
   const auto& record = _core.bar[bar.record];
   std::vector<int> signature{_core.IsPassage(bar.record) ? -1 - bar.record : bar.isInside, bar.sense != 0};
@@ -247,8 +249,8 @@ std::vector<int> Layout::GetSignature(const EdgeBar& bar) const {
   return signature;
 }
 
-// The bars on edges, as they follow each other. Chains of them have the same sources and the same faces around, and end
-// where not exactly two meet.
+// Links the bars on edges into chains. All bars of a chain have the same sources and the same faces around them. Chains
+// end at vertices where not exactly two bars meet.
 class Layout::Chains {
  public:
   explicit Chains(const Layout& layout)
@@ -270,10 +272,10 @@ class Layout::Chains {
 
   Bar GetBar(int i) const { return _layout._core.bar[_layout.edgeBars[i].record].bar; }
   bool IsDone(int i) const { return _isDone[i]; }
-  // Whether a chain ends with this bar at one of its vertices.
+  // Returns whether a chain ends with this bar at the given vertex.
   bool IsEnd(int i, int vertex) const { return GetNext(i, vertex) < 0; }
 
-  // From a vertex over a bar up to the next end, or round to the start.
+  // Returns the bars of a chain, from vertex `start` over the bar `first` up to the next end, or round to the start.
   std::vector<int> Walk(int start, int first) {
     std::vector<int> bars{first};
     for (int vertex = start;;) {
@@ -303,7 +305,7 @@ class Layout::Chains {
     });
   }
 
-  // A closed edge of an operand keeps the vertex at which it closes.
+  // Returns the vertices at which closed edges of operands begin and end. These edges keep them.
   std::vector<int> FindClosingVertices() const {
     std::vector<int> closing;
     const auto& operands = _layout._core.operand;
@@ -317,7 +319,7 @@ class Layout::Chains {
 
   const Layout& _layout;
   std::vector<std::vector<int>> _signature;  // by edge bar
-  std::vector<int> _next;                    // by edge bar and end of it: the one that goes on there, or -1
+  std::vector<int> _next;                    // by edge bar and end of it: the next one of the chain there, or -1
   std::vector<unsigned char> _isDone;
 };
 
@@ -339,7 +341,7 @@ void Layout::MakeEdges() {
       AddEdge(chains.Walk(start, i), start);
     }
   }
-  // What is left runs round: two edges with two new vertices.
+  // The chains that are left are closed. Each becomes two edges between two new vertices.
   for (int i = 0; i < count; ++i) {
     if (edgeBars[i].whole || chains.IsDone(i)) continue;
     const int start = chains.GetBar(i).a;
@@ -349,7 +351,8 @@ void Layout::MakeEdges() {
   }
 }
 
-// An edge runs as the operand's edge under it; a free one without such as the rule says. Gives the other end.
+// Adds an edge along a chain of bars, and returns the vertex at its other end. A free edge runs as the rule says, any
+// other as the operand's edge under it.
 int Layout::AddEdge(const std::vector<int>& bars, int start) {
   Edge edge;
   edge.vertex.assign(1, start);
@@ -374,7 +377,7 @@ int Layout::AddEdge(const std::vector<int>& bars, int start) {
   return end;
 }
 
-// An edge of an operand that nothing touches.
+// Adds an edge of an operand that nothing touches.
 void Layout::AddWholeEdge(int bar) {
   const auto& whole = *edgeBars[bar].whole;
   Edge edge;
@@ -388,7 +391,7 @@ void Layout::AddWholeEdge(int bar) {
   edges.push_back(std::move(edge));
 }
 
-// Of the bar, or of the edge that it stands for.
+// Returns the ends of the bar, or of the whole edge for which it stands.
 Bar Layout::GetEnds(const EdgeBar& bar) const {
   if (!bar.whole) return _core.bar[bar.record].bar;
   const std::vector<int>& vertex = _core.operand[bar.whole->operand]->edge[bar.whole->edge].vertex;
@@ -396,9 +399,10 @@ Bar Layout::GetEnds(const EdgeBar& bar) const {
   return Bar(offset + vertex.front(), offset + vertex.back());
 }
 
-// In the operand, or in the first one that has the whole edge with all its points.
+// Looks for an edge of the operand that has the same vertices in the same positions. If `operand` is -1, returns the
+// first one that any operand has.
 Layout::EdgeCopy Layout::FindCopy(const Edge& edge, int operand) const {
-  int merged = -1;  // operand whose cells were
+  int merged = -1;  // an operand of which several cells were merged here
   const int record = edgeBars[edge.bar].record;
   const std::span marks = _core.GetMarks(_core.bar[record]);
   const std::span own = std::ranges::equal_range(marks, operand, {}, &ZEOPolyArrangement::Core::BarMark::operand);
@@ -428,8 +432,8 @@ Layout::Uses Layout::GetUses(const Edge& edge) const {
   return own;
 }
 
-// Two faces that lie in the same volume, or in none, go on as one shell where no third of their kind meets them. If
-// they are wound against each other they cannot: they only touch, and the second gets an edge of its own.
+// Two faces in the same volume, or in none, continue each other as one shell where no third such face meets them. They
+// can't if their orientations are opposite: then they only touch, and the second one gets an edge of its own.
 void Layout::SeparateOpposedFaces() {
   for (std::size_t i = 0; i < edges.size(); ++i) {
     Uses uses = GetUses(edges[i]);
@@ -437,7 +441,7 @@ void Layout::SeparateOpposedFaces() {
       const BarUse use = uses[k];
       const std::array<int, 2> volume = _choice.Get(use).volume;
       const auto isAlike = [&](const BarUse& other) { return _choice.Get(other).volume == volume; };
-      // Thousands may be alike.
+      // Stops counting at three, since thousands may be alike.
       auto alike = uses | std::views::filter(isAlike) | std::views::take(3);
       if (volume[0] != volume[1] || std::ranges::distance(alike) != 2) continue;
       const BarUse first = *std::ranges::find_if(uses, isAlike);

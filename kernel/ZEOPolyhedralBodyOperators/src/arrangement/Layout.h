@@ -15,12 +15,12 @@ class ZEOPolyFace;
 
 namespace Arrangement {
 
-// What was merged from several cells of one operand is no copy of any of them.
+// Returns whether several cells of the operand were merged there. The result is then a copy of none of them.
 inline bool AreMerged(const ZEOPolyArrangement::Sources& sources, int operand) {
   return std::ranges::equal_range(sources, operand, {}, &ZEOPolyArrangement::Source::operand).size() > 1;
 }
 
-// The faces and edges that the kept sheets make, before any cell is made of them.
+// Plans the faces and edges of the result from the sheets that are kept, before any cell is made.
 class Layout {
  public:
   Layout(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
@@ -31,79 +31,79 @@ class Layout {
 
   // A bar on an edge of the result.
   struct EdgeBar {
-    int record;                                                // in the core's list
-    short sense;                                               // of a free one, else 0
+    int record;                                                // number in the core's list of bars
+    short sense;                                               // direction of a free edge, otherwise 0
     bool isInside;                                             // lies inside its face
-    const ZEOPolyArrangement::Core::BarMark* whole = nullptr;  // the edge that it stands for
+    const ZEOPolyArrangement::Core::BarMark* whole = nullptr;  // edge for which it stands as a whole, if any
   };
-  // An operand's edge that a result edge takes over unchanged, and its sense.
+  // An edge of an operand that becomes an edge of the result unchanged, and its orientation there.
   struct EdgeCopy {
     int operand = -1, edge = -1, orientation = 1;
   };
   struct Edge {
     std::vector<int> vertex;  // from start to end
-    int bar;                  // first of its edge bars
-    bool isReversed;          // runs that bar from b to a
+    int bar;                  // its first one in `edgeBars`
+    bool isReversed;          // runs along that bar from b to a
     Sources sources;
     ZEOPolyEdge* cell = nullptr;
-    EdgeCopy copy;                // of the first operand that has it
-    std::vector<BarUse> ownUses;  // of its first bar, where faces have several edges in one place; else empty
+    EdgeCopy copy;                // edge that it copies, of the first operand that has one
+    std::vector<BarUse> ownUses;  // at its first bar, if several edges coincide there; otherwise empty
   };
   struct Face {
     int nbTriangles = 0;
     std::array<int, 2> volume{0, 0};         // in front and behind
-    RawVector<std::array<int, 3>> triangle;  // from 1 on, unless it is a copy
-    std::vector<int> number;                 // of these triangles in the arrangement, when normals are needed
+    RawVector<std::array<int, 3>> triangle;  // counted from 1; empty if the face copies a mesh
+    std::vector<int> number;                 // of these triangles in the arrangement, if normals are needed
     Sources sources;
     ZEOPolyFace* cell = nullptr;
-    int operand = -1, orientation = 1;  // of the face whose mesh it takes over
-    int face = -1;                      // that one, else the first source, as its operand numbers it
+    int operand = -1, orientation = 1;  // of the face whose mesh it copies
+    int face = -1;                      // number of that face, otherwise of the first source, in its operand
     bool isUnedited = false;
   };
-  // Kept triangles of one sheet that follow each other, and where they go in their face.
+  // A run of kept triangles of one sheet, with its position among the triangles of the face.
   struct Stretch {
     int sheet, first, count, position;
   };
 
   std::vector<Face> faces;
-  std::vector<int> faceOf;  // by sheet, -1 for a dropped one
+  std::vector<int> faceOf;  // by sheet, -1 if it is dropped
   RawVector<Stretch> stretches;
   std::vector<Edge> edges;
   std::vector<EdgeBar> edgeBars;
 
   int GetFace(const BarUse& use) const { return faceOf[_core.regions.GetSheet(_mesh, use.triangle)]; }
   Uses GetUses(const Edge& edge) const;
-  // Whether a face of another layer may pass through one that goes on over the edge: see the core's Passages.
+  // Returns whether a face of another layer may pass through a face that continues over the edge, see Passages.
   bool IsPassage(const Edge& edge) const {
     return _core.IsPassage(edgeBars[edge.bar].record) && GetUses(edge).size() > 1;
   }
   EdgeCopy FindCopy(const Edge& edge, int operand) const;
 
  private:
-  // What the kept triangles make of a bar.
+  // How the kept triangles meet at a bar.
   struct KeptBar {
     int nbUses = 0;
     std::array<int, 2> sheet{};  // of the first two uses
-    bool isOpposed = false;      // just two, which run it the same way
-    bool isInFace = false;       // it only continues one face
-    bool isOnEdge = false;       // which may still have an edge there
-    bool isCut = false;          // or the rule wants one
+    bool isOpposed = false;      // has two uses, both in the same direction
+    bool isInFace = false;       // one face continues over it
+    bool isOnEdge = false;       // there is an edge of an operand all the same
+    bool isCut = false;          // the rule asks for an edge inside the face
   };
   void ListStretches();
   void JoinFaces();
   KeptBar LookAtBar(int record) const;
   UnionFind JoinSheets(std::span<const KeptBar> bars) const;
-  using SheetNeighbours = std::vector<std::vector<int>>;  // by sheet: those that continue its face
+  using SheetNeighbours = std::vector<std::vector<int>>;  // by sheet: those in which its face continues
   SheetNeighbours GetNeighbours(std::span<const KeptBar> bars, int nbSheets) const;
   std::vector<std::pair<int, int>> FindBranches(std::span<const int> crowded, UnionFind& sets) const;
-  // What becomes a face.
+  // A face to be, with what decides its number.
   struct Piece {
-    std::pair<int, int> place;  // of the first source: operand and tag
+    std::pair<int, int> place;  // operand and tag of the first source
     int orientation;            // of that source
-    int sheet;                  // the lowest one
+    int sheet;                  // the lowest sheet of the face
     Sources sources;
-    // The lowest bar at which it was cut, by its lower end and its slope, and the side there. Known only of those that
-    // share a place.
+    // The lowest bar at which the piece was cut: the height of its lower end, its slope, and the side on which the
+    // piece lies. Known only for pieces that have the same place.
     std::tuple<double, double, bool> cut{std::numeric_limits<double>::max(), 0, false};
   };
   void NumberFaces(UnionFind& sheets);

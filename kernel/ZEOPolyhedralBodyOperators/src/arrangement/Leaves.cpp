@@ -17,7 +17,7 @@ namespace Arrangement {
 
 namespace {
 
-// A face at an edge, and the way from there into it.
+// A face at an edge, and the direction from the edge into it.
 struct FaceAtEdge {
   int edge, cell;
   ZEOMathVector way;
@@ -29,7 +29,7 @@ ZEOMathVector GetWay(const Operand& flat, int from, int to, int beside) {
   return way;
 }
 
-// Sorted by edge. The first bar stands for the whole edge.
+// Returns the faces at all edges, sorted by edge. The first bar of an edge stands for all of it.
 std::vector<FaceAtEdge> FindFacesAtEdges(const OperandBody& operand) {
   std::vector<std::pair<std::pair<int, int>, int>> bars;
   for (int i = 0; i < std::ssize(operand.edge); ++i) {
@@ -51,8 +51,9 @@ std::vector<FaceAtEdge> FindFacesAtEdges(const OperandBody& operand) {
   return faces;
 }
 
-// Of more than two only pairs that are nearly straight, the straightest first. Those lie side by side in a ring of all
-// directions modulo half a turn.
+// Joins the faces at an edge that continue each other. If there are more than two, only pairs that are nearly straight
+// are joined, the straightest first. The faces of such a pair are neighbours in a ring of all directions modulo half a
+// turn.
 void JoinOverEdge(std::span<const FaceAtEdge> faces, UnionFind& joined) {
   if (faces.size() == 2) joined.Join(faces[0].cell, faces[1].cell);
   if (faces.size() < 3) return;
@@ -109,13 +110,13 @@ std::vector<int> FindLeaves(const OperandBody& operand) {
   };
   visitEdges([&](std::span<const FaceAtEdge> around) { JoinOverEdge(around, joined); });
 
-  // What meets along an edge may not be one leaf; what never meets may. So each takes the lowest one that is free at
-  // all its edges.
+  // Joined faces share a leaf. Others that meet along an edge must be in different leaves, and those that never meet
+  // needn't. So each takes the lowest leaf that is free at all its edges.
   std::vector<std::vector<int>> edgesOf(count);
   for (const FaceAtEdge& face : faces) edgesOf[joined.Find(face.cell)].push_back(face.edge);
   struct Taken {
     std::set<int> leaf;
-    int nbFirst = 0;  // of those without a gap from 0 on
+    int nbFirst = 0;  // number of leaves taken from 0 on, up to the first gap
   };
   std::vector<Taken> taken(operand.edge.size());
   std::vector<int> leaf(count, -1);

@@ -6,9 +6,10 @@
 
 namespace Arrangement {
 
-// A surface has two sides only where no more than two of its faces meet along an edge. Others are taken for several
-// surfaces, their leaves: faces that go straight on over an edge stay together, as in planes that cross.
-// By cell of the flat operand: its leaf, counted from 0. Empty when there is no such edge.
+// Divides a surface into leaves, since a surface has two sides only if no more than two of its faces meet along each
+// edge. Where more of them meet, faces that go straight on over the edge stay in one leaf, as in planes that cross.
+// Returns the leaf of each cell of the flat operand, counted from 0. Returns nothing if no edge has more than two
+// faces.
 std::vector<int> FindLeaves(const OperandBody& operand);
 
 }  // namespace Arrangement

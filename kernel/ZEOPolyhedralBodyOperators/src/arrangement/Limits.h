@@ -1,79 +1,83 @@
 #pragma once
 
-// The lengths from which the arrangement decides otherwise, and why. One name is one reason: wherever it is used the
-// number has to be the same. Equal numbers with names of their own only happen to be equal.
+// The lengths at which the arrangement decides differently, and why. Each name stands for one reason, and wherever that
+// reason applies, the number has to be the same. Numbers with different names are equal only by chance.
 //
-// "Seen" tells which test fails when the number changes. What says "not seen" is guarded by its reason alone: neither
-// at half and double nor at a tenth and ten times did a test of ZEOPolyhedralBodyOperators, boolean or
-// QDPolyAdvancedBool notice. Look at results of your own before you change it.
-// Of 9 000 random runs half and double change a few results each, mostly flakes, and GridRoom the last digits of all.
-// InDoubt and Bent change none; but without Bent partitions of sheets a kilometre wide are taken for sound though they
-// cross themselves.
+// "Seen" names the tests that fail if the number changes. "Not seen" means that only the reason guards it: no test of
+// ZEOPolyhedralBodyOperators, boolean or QDPolyAdvancedBool failed with half, double, a tenth or ten times the number.
+// Check results of your own before you change it.
+// In 9 000 random runs, half and double changed a few results for each number, mostly thin flakes, and GridRoom the
+// last digits of all results. InDoubt and Bent changed none. But without Bent, partitions of sheets a kilometre wide
+// are taken for sound although they intersect themselves.
 //
-// What is used in one place and explained there stays there: angles, numbers of elements from which another way is
-// quicker, and how far Meetings lets triangles reach into their neighbours.
+// Numbers that are used in one place only are explained there: angles, numbers of elements above which another method
+// is faster, and how far Meetings lets triangles reach into their neighbours.
 namespace Arrangement::Limits {
 
 // ---- In steps of the grid: what rounding does. What is arranged is 2^38 to 2^39 steps long. ----
 
-// What is no farther from a plane, a line or a bar lies on it: its place is rounded, and so are those through which the
-// plane goes. With less, surfaces keep points and bars that the cut left in flat places; with more they get bent.
+// Distance up to which a point counts as lying on a plane, a line or a bar. Its position is rounded, and so are the
+// points that define the plane. With less, surfaces keep points and bars that the cut left in flat places; with more,
+// surfaces get bent.
 // Seen at a tenth: ZEOPolyBodyBoolean.MakesTheRightSolid.
 constexpr double Flat = 8;
-// A triangle that is lower has no sure normal: it leans by a hundredth when a corner moves by `Flat`. Taking out points
-// makes no such triangles. Not seen.
+// Height below which a triangle has no reliable normal: the normal leans by a hundredth if a corner moves by `Flat`.
+// Removing points makes no such triangles. Not seen.
 constexpr double Needle = 100 * Flat;
-// Quick tests in doubles are sure of themselves beyond this only. With less, meetings get lost; more costs time. Not
-// seen.
+// Margin for rounding in quick tests, which use doubles: they only decide beyond it. With less, meetings are missed;
+// with more, the tests save less time. Not seen.
 constexpr double InDoubt = 4;
-// All steps together bend surfaces by less. Where the resolution is finer than this, whatever was cut is looked at for
-// crossings before a result is certified. Not seen.
+// Distance by which all steps together may bend a surface, at most. If the resolution is finer than this, everything
+// that was cut is checked for crossings before a result is certified. Not seen.
 constexpr double Bent = 1000;
 
 // ---- In tolerances: what joining does. It moves places onto others that are up to one tolerance away. ----
 //
-// One tolerance itself needs no name. Bars of the cut that are shorter vanish, too: with those up to twice as long
-// ZEOPolyBodySplitter.CutsByJoinedPlanes fails, and others. So do volumes that are thinner, but only up to one
-// resolution: up to half of one HardBooleans.LeaveNoFlakes fails.
+// One tolerance itself needs no name. Bars of the cut that are shorter than it are removed, too. If those up to twice
+// as long were removed, ZEOPolyBodySplitter.CutsByJoinedPlanes and others would fail. Volumes that are thinner than the
+// tolerance are removed as well, but only up to a thickness of one resolution. With half a resolution,
+// HardBooleans.LeaveNoFlakes fails.
 
-// What is nearer lies in one place, but for rounding in the operands. Lumps of one operand join up to there, unless it
-// is a tool: with more, its own small gaps close. Not seen.
+// Distance up to which two points count as the same, which allows for rounding in the operands. Lumps of one operand
+// are joined only up to this distance, unless the operand is a tool: with more, its own small gaps close. Not seen.
 constexpr double SamePlace = 1e-3;
-// A place may go to one that has moved itself. None goes farther than this in all, and the band takes in what is so
-// near to another operand. With less, borders stay open; with more, a row of near places falls into one.
+// Distance that a vertex may move in all. It can be merged into one that has moved itself. The band includes everything
+// that is as near as this to another operand. With less, borders stay open; with more, a row of near points is merged
+// into one.
 // Seen at a tenth: JoinTest.JoinsBordersThatTouchThemselves, Healing.MakesSolids and others.
 constexpr double FarthestMove = 2;
-// So far outside the band the grid goes on, for places that move. Not seen.
+// Margin of the grid around the band, for vertices that move. Not seen.
 constexpr double GridRoom = 4;
-// The triangles around a bar tell on which side of a cutter they lie, unless one is lower, or two are nearer to each
-// other: joining may have put them in another order.
+// The triangles around a bar show on which side of a cutter they lie, unless one of them is lower than this, or two are
+// nearer to each other: joining may have changed their order.
 // Seen at half and at double: ZEOPolyBodySplitter.GivesEachSide, "square by a shallow sheet".
 constexpr double LowTriangle = 2;
-// An area that two operands have in common is a place where they cross, if it is narrower, and their line goes through
-// it. Else they lie on each other, and lines go around it. Not seen.
+// Width below which an area that two operands have in common counts as a place where they cross, with their line
+// running through it. In a wider area they coincide, and lines run around it. Not seen.
 constexpr double NarrowArea = 4;
-// Where faces of one lump lie on each other in a triangle that is higher, the surface is folded, and its faces become
-// layers. Less is found beside any sharp edge. Not seen.
+// Height above which a triangle shared by faces of one lump shows that the surface is folded. Its faces then become
+// layers. Lower triangles are shared beside any sharp edge. Not seen.
 constexpr double WideLayer = 4;
-// Over bars that are shorter a wire may go another way than the surface below it. Patches end along the short cut, and
-// sides and lines look for the wire there: all three have to agree. Not seen.
+// Length below which a wire may take another path than the bar of the surface below it. Patches end along this short
+// cut, and sides and lines look for the wire there: all three have to agree. Not seen.
 constexpr double WireDetour = 4;
-// Spare vertices stand at least so far from the row of points that gets them, so that they don't join with these. With
-// more, fine rows get none, and fans of needles stay.
+// Least distance of spare vertices from the row of points that gets them, so that they aren't merged with these points.
+// With more, fine rows get none, and fans of needles stay.
 // Seen at ten times: HardBooleans.CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces.
 constexpr double SpareHeight = 10;
-// Two fans that lie on each other get rounder triangles when a needle of each, both together, is thinner: then many run
-// within the tolerance of each other, and would be cut into very many pieces.
+// Two fans that coincide get rounder triangles if a needle of one and a needle of the other are thinner than this, both
+// together. Many needles then run within the tolerance of each other, and would be cut into very many pieces.
 // Seen at half: HardBooleans.CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces.
 constexpr double ThinNeedles = 0.1;
 
 // ---- In resolutions: what makes a crossing. Checks report those that are deeper than one. ----
 
-// Elements whose corners move by no more get no crossing that counts: two of them pass through each other by twice as
-// much. That has to be less than `DeepCrossing`, or shortening finds no end.
+// Distance that corners may move without a crossing that counts: two elements that have moved by this much pass through
+// each other by twice as much at most. That has to be less than `DeepCrossing`, otherwise shortening never ends.
 // Seen at ten times: ZEOPolyBodySplitter.CutsByJoinedPlanes.
 constexpr double HarmlessMove = 0.125;
-// Shortening takes back what makes a deeper crossing. With more than one, results may not be ready. Not seen.
+// Depth of a crossing above which shortening takes back the change that made it. With more than one, results may not be
+// ready. Not seen.
 constexpr double DeepCrossing = 0.5;
 
 }  // namespace Arrangement::Limits
