@@ -6,66 +6,78 @@
 
 #include "Regions.h"
 
-// The arrangement of flat meshes, from operands to regions.
+// An arrangement of triangle meshes: one conforming mesh of all operands, the regions into which it divides space, and
+// the winding number of each operand in each region. A Boolean then only has to choose regions.
 //
 // The steps, each in the source of its name:
-//  1. SelectBand  finds what may meet: the band. All other triangles stay where the operands have them.
-//  2. Snap        makes common what lies nearer than the tolerance: JoinVertices, then what NearFinder finds. Fans of
-//                 needles get rounder triangles before.
-//  3. Cut         divides exactly where triangles still meet, flat Quadrangles of two as one, with one point for each
-//                 of SamePlaces. Then the mesh is conforming.
-//  4. Patches     finds what comes from the same faces and hangs together,
-//     Regions     into what that divides space, and how often each operand covers it.
-//  5. Shorten, FlipFlat, Straighten  take out bars, triangles and points that are of no use. After each of them, and
-//     after Regions, Promises checks in tests what must hold.
-//  6. CutSides    tells on which side of a cutter pieces lie, along the lines that MeetingLines finds;
-//     PieceFinder finds what hangs together between them.
-//  7. BodyBuilder makes a body: a Choice is what a rule wants, without what Dust finds, a Layout the faces and edges of
-//                 that. Of surfaces that lie on each other in one body it makes one of the Layers after the other.
-// ArrangementCore holds what the steps find. Two classes read it, and keep what they found out: SourceFinder tells from
-// which cells of the operands something comes, Cutters where operands are, and their leaves. JoinBorders takes the
-// place of 1 to 3 where only borders are to meet. Limits has the lengths at which the steps decide otherwise, each with
-// its reason and what breaks when it changes.
+//  1. SelectBand  finds the triangles that may meet others: the band. All other triangles stay as the operands have
+//                 them.
+//  2. Snap        merges whatever is nearer than the tolerance: first vertices (JoinVertices), then vertices, bars and
+//                 triangles that NearFinder finds. In between, Fans replaces fans of needles by rounder triangles. What
+//                 snapping misses is left to the cut.
+//  3. Cut         divides triangles exactly where they still meet. Two that form a flat quadrangle are cut as one
+//                 (Quadrangles), and points that coincide get one number (SamePlaces). From here on, the mesh is
+//                 conforming.
+//  4. Patches     finds connected triangles that come from the same faces,
+//     Regions     finds the regions between them, and the winding numbers.
+//  5. Shorten, FlipFlat, Straighten  remove short bars, flat triangles, and points on straight lines that nothing
+//                 needs. In tests, Promises checks after Regions and after each of these steps what must still hold.
+//  6. CutSides    finds on which side of a cutter the pieces of an operand lie, along the lines that MeetingLines
+//                 finds. PieceFinder finds the pieces.
+//  7. BodyBuilder makes a body. Choice has what a rule keeps, without the flakes that Dust finds, and Layout the faces
+//                 and edges that this makes. Surfaces that coincide within one body are added one after the other, as
+//                 Layers.
+// ArrangementCore holds the results of the steps. Two classes read it and keep what they found: SourceFinder knows from
+// which cells of the operands something comes, Cutters where operands and their leaves lie. JoinBorders replaces steps
+// 1 to 3 if only borders are joined. Limits has the lengths at which the steps decide differently, each with its reason
+// and what breaks if it changes.
 //
 // The words, with those of the literature:
-//  - a lump is what hangs together over edges in an operand (an edge-connected component): lumps that touch are to each
-//    other what operands are;
-//  - an element is a triangle, bar or point of the band; a bar joins two vertices (an edge of the mesh: "edge" is kept
-//    for the cells of bodies);
-//  - a use is a triangle along a bar (a half-edge). Around a bar of more than two uses these are sorted by angle (the
-//    radial sort, which RadialSort makes exactly);
-//  - a sheet is a set of triangles that hang together away from cuts, the least that is handled as one;
-//  - a patch consists of sheets with the same faces below, up to the next cut, fold or edge (a connected component
-//    between non-manifold edges);
-//  - a region is a part of space between patches (a cell of the volume partition); region 0 is the unbounded one. How
-//    often an operand covers it is its winding number;
-//  - a piece of an operand consists of patches or regions between which a cutter does not pass;
-//  - a leaf is what a cutter is divided into where more than two of its faces meet: each cuts by itself;
-//  - a hinge is a line on which many sheets end that have no vertices in common there;
-//  - a fan is a row of flat triangles around one vertex; a hub is any vertex with many triangles; a book is a bar with
-//    many, a spine a row of such bars on one line;
-//  - a blade is a triangle around a bar where a cutter passes; a wheel is a bar at which closed surfaces touch, its
-//    spokes are their borders there;
-//  - a step divides elements into areas between fixed bars, each cut into triangles by the Divider (a constrained
+//  - a bar joins two vertices (an edge of the mesh: "edge" is kept for the cells of bodies);
+//  - an element is a triangle, bar or point of the band;
+//  - a use of a bar is a half-edge: a triangle along that bar. If a bar has more than two, they are sorted by angle
+//    around it (the radial sort, which RadialSort does exactly);
+//  - a node is a vertex as one face has it: where faces share a vertex, each has a node of its own there;
+//  - a lump is a set of faces of an operand that are connected over edges (an edge-connected component). Lumps that
+//    touch each other are treated as different operands are;
+//  - a group is a set of elements that can't meet each other, mostly an operand or one of its lumps. Of things that are
+//    merged, the one in the lowest group keeps its position;
+//  - a sheet is a set of triangles that are connected away from cuts, the smallest unit that is handled as one;
+//  - a patch consists of the sheets that come from the same faces, up to the next cut, fold or edge (a connected
+//    component between non-manifold edges);
+//  - a region is a part of space between patches (a cell of the volume partition); region 0 is the unbounded one. Its
+//    winding number for an operand is the number of times that the operand's matter covers it;
+//  - a cutter is an operand that divides another one into pieces: connected patches or regions between which the cutter
+//    doesn't pass;
+//  - a leaf is a part of a cutter that has two sides. A cutter with more than two faces at an edge has no sides as a
+//    whole, so it is divided into leaves, and each of them cuts by itself;
+//  - a blade is a triangle, of the cutter or of the operand that is cut, at a bar that both have;
+//  - a wheel is a bar at which closed surfaces touch; its spokes are the parts of surfaces that end there;
+//  - a hub is a vertex with many triangles; a fan is a row of flat triangles around one vertex;
+//  - a book is a bar with many triangles; a spine is a row of such bars on one line;
+//  - a hinge is a line on which many sheets end without having vertices in common there;
+//  - an area is a part of a divided element between fixed bars, which the Divider fills with triangles (a constrained
 //    Delaunay triangulation).
 namespace Arrangement {
 
-// Makes the band conforming, once it is selected. What lies nearer than the tolerance becomes common. Half-way it asks
-// whether to go on; false when it may not.
+// Steps 2 and 3: makes the band conforming, once it is selected. Returns false if `mayGoOn`, which is called between
+// the two steps, does.
 bool Arrange(Mesh& mesh, const std::function<bool()>& mayGoOn);
 
-// A bar on the border of a surface. Its ends are numbers among all vertices of all operands.
+// A bar on the border of a surface.
 struct BorderBar {
+  // The numbers of its ends among all vertices of all operands.
   int from, to;
-  int group;        // those of one never meet
-  int surface = 0;  // and those of different ones don't, either
+  int group;        // bars of one group never meet
+  int surface = 0;  // bars of different surfaces never meet either
 };
-// Gives the borders of a surface that may meet itself groups of their own, from the given one on: they end where they
-// turn sharply. The surface's first vertex has the number `offset`.
+// Divides the borders of a surface that may meet itself into groups, which end where the border turns sharply. Their
+// numbers begin with the group that the bars have. `offset` is the number of the surface's first vertex among those of
+// all operands.
 void DivideAtCorners(std::span<BorderBar> bars, const ZEOMathPoint* position, int offset);
-// Makes only the borders common, where bars of different groups lie nearer than the tolerance. Triangles beside them
-// follow; elsewhere the operands may pass through each other. Where the operands close several surfaces, these stay
-// apart, as closed operands do.
+// Makes only borders common, where bars of different groups are nearer than the tolerance. Triangles beside them are
+// adapted; elsewhere the operands may pass through each other. If the operands form several closed surfaces, these are
+// kept apart, as closed operands are.
 void JoinBorders(Mesh& mesh, const std::vector<BorderBar>& bars, double tolerance);
 
 }  // namespace Arrangement

@@ -24,9 +24,9 @@ HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) cons
   return triangles < few ? RunOnThisThread(step) : step();
 }
 
-// False when an operand has places that no model reaches, or that are no numbers.
+// Returns false if an operand has points beyond the limits of the model, or coordinates that are no numbers.
 bool ZEOPolyArrangement::Core::StartMesh() {
-  const double limit = 4 * options.GetQDTolerance().ModelInfinite();  // so that infinite planes are within
+  const double limit = 4 * options.GetQDTolerance().ModelInfinite();  // so that infinite planes fit in
   flat.clear();
   for (const auto& own : operand) {
     const ZEOMathPoint* position = own->flat.position + own->flat.firstVertex;
@@ -70,7 +70,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     if (HasParts() && !doAgree) return E_FAIL;
     if (doAgree && isLast) ZEOTraceOtherWay("an arrangement of operands that are cut by themselves");
     if (doAgree || isLast) break;
-    // An operand crosses itself: once more, with all of them cut by themselves.
+    // An operand passes through itself. Try again, with all operands cut by themselves.
     for (auto& own : operand) own->flat.isCutByItself = true;
     mesh.reset();
   }
@@ -94,13 +94,13 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   return regions.isConsistent ? S_OK : S_FALSE;
 }
 
-// Where an operand passes through itself by less than the resolution, regions may agree on it in the wrong way. Then
-// one that it covers less than not at all is enclosed from outside.
+// Returns whether a region is inside out. If an operand passes through itself by less than the resolution, winding
+// numbers may agree and still be wrong. One of them is negative then, and so is the volume of a region.
 bool ZEOPolyArrangement::Core::IsInsideOut() {
   const auto isNegative = [](const Regions::Cover& cover) { return cover.times < 0; };
   if (std::ranges::none_of(regions.covers, [&](const auto& covers) { return std::ranges::any_of(covers, isNegative); }))
     return false;
-  if (HasParts()) return true;  // Only the whole tells.
+  if (HasParts()) return true;  // Volumes can only be measured in whole bodies.
   const Measures& measures = GetMeasures();
   bool isAny = false;
   for (int region = 1; region < regions.nbRegions; ++region) {
@@ -127,7 +127,7 @@ HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
   return MayGoOn(0.8) ? S_OK : E_FAIL;
 }
 
-// The bars of a lump are a group, unless the operand may meet itself.
+// The bars of each lump are a group, unless the operand may meet itself.
 std::vector<BorderBar> ZEOPolyArrangement::Core::GetBorders(bool alsoInside) const {
   std::vector<BorderBar> borders;
   int offset = 0;
@@ -147,9 +147,9 @@ std::vector<BorderBar> ZEOPolyArrangement::Core::GetBorders(bool alsoInside) con
   return borders;
 }
 
-// Each volume of an operand is a region, whatever else lies there.
+// Makes each volume of an operand a region, whatever else lies there.
 void ZEOPolyArrangement::Core::TakeOverVolumes() {
-  std::vector<int> first;  // region before those of each operand
+  std::vector<int> first;  // by operand: the region before its first one
   int count = 0;
   for (const auto& own : operand) {
     first.push_back(count);
@@ -171,7 +171,7 @@ void ZEOPolyArrangement::Core::TakeOverVolumes() {
   }
 }
 
-// Lays the operands' edges and vertices on the arrangement.
+// Marks the bars and vertices on which the operands' edges and vertices lie.
 void ZEOPolyArrangement::Core::MarkCells() {
   barMark.clear();
   vertexMark.clear();
@@ -226,7 +226,7 @@ std::vector<BarUse> ZEOPolyArrangement::Core::SortAroundBar(std::span<const BarU
   return sorted;
 }
 
-// Patches that fell together lie between the regions that don't cancel.
+// A patch that was merged from several lies between the regions that they don't have on both sides.
 int ZEOPolyArrangement::Core::GetRegion(int number, int side) const {
   const Patch& patch = regions.patch[number];
   if (patch.parts.empty()) return patch.region[side];
@@ -235,7 +235,7 @@ int ZEOPolyArrangement::Core::GetRegion(int number, int side) const {
     own.push_back(regions.GetRegion(part, side));
     other.push_back(regions.GetRegion(part, 1 - side));
   }
-  // When all do, both sides lie in one region, rather in the open air than in a slit that is gone.
+  // If all cancel, both sides lie in one region. The lowest one is rather the space around than a gap that was closed.
   const int lowest = std::ranges::min(own);
   Cancel(own, other);
   return own.empty() ? lowest : own[0];
@@ -245,7 +245,7 @@ const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures(
   if (_measures) return *_measures;
   _measures = std::make_unique<Measures>();
   const std::size_t count = regions.patch.size();
-  // By patch: area and volume against the grid's middle, summed up block by block.
+  // By patch: area, and volume as seen from the middle of the grid. Summed up block by block.
   struct Part {
     int patch;
     double area, volume;

@@ -12,21 +12,21 @@
 #include "SourceFinder.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
 
-// What an arrangement of bodies knows.
+// The data of an arrangement, and the steps that make it.
 struct ZEOPolyArrangement::Core {
-  // An operand's edge under a bar.
+  // An operand's edge on which a bar lies.
   struct BarMark {
     Arrangement::Bar bar;
     int operand, edge;
     bool isReversed;  // the edge runs from b to a
-    bool isWhole;     // nothing touches the edge: the bar is its first one and stands for all
+    bool isWhole;     // nothing touches the edge: this is its first bar, which stands for all of them
     friend auto operator<=>(const BarMark&, const BarMark&) = default;
   };
   struct VertexMark {
     int vertex, operand;
     ZEOPolyVertex* cell;
   };
-  // The uses of a bar by triangles, and its marks.
+  // A bar with its half-edges and marks, which are ranges in `regions.use` and `barMark`.
   struct BarRecord {
     Arrangement::Bar bar;
     int beginUse, endUse, beginMark, endMark;
@@ -36,15 +36,16 @@ struct ZEOPolyArrangement::Core {
   explicit Core(const ZEOPolyBodyOverlayOptions& options);
   ~Core();
 
-  // Finds what may meet, which tells how much there is to do.
+  // Finds the triangles that may meet others. Their number tells how much work there is.
   HRESULT SelectBand();
   HRESULT Arrange();
   HRESULT MakeRegions();
-  // Some operand is a part of a body.
+  // Returns whether an operand is a part of a body.
   bool HasParts() const;
-  // In their place: only borders meet, or all edges of faces.
+  // Replaces `Arrange` and `MakeRegions`: joins only the borders of surfaces, or all edges of faces.
   HRESULT JoinBorders(bool alsoInside);
-  // Runs a step. Where little may meet, and the bodies are small, waking other threads takes longer than the work.
+  // Runs a step; on this thread alone if the bodies are small and little may meet, since waking others would take
+  // longer than the work.
   HRESULT Run(const std::function<HRESULT()>& step) const;
 
   std::span<const Arrangement::BarUse> GetUses(const BarRecord& record) const {
@@ -53,14 +54,15 @@ struct ZEOPolyArrangement::Core {
   std::span<const BarMark> GetMarks(const BarRecord& record) const {
     return {barMark.data() + record.beginMark, barMark.data() + record.endMark};
   }
-  // Counter-clockwise seen from the end of the bar, from the first use there on.
+  // Sorts half-edges counter-clockwise, seen from the end of the bar. The first one is `first`, or what follows it if
+  // `uses` doesn't have it.
   std::vector<Arrangement::BarUse> SortAroundBar(std::span<const Arrangement::BarUse> uses,
                                                  const Arrangement::BarUse& first) const;
   std::vector<Arrangement::BarUse> SortAroundBar(std::span<const Arrangement::BarUse> uses) const {
     return uses.empty() ? std::vector<Arrangement::BarUse>() : SortAroundBar(uses, uses[0]);
   }
   int GetPatch(const Arrangement::BarUse& use) const { return regions.GetPatch(*mesh, use.triangle); }
-  // What of the operands a patch lies on. None: it has vanished.
+  // Returns the triangles of the operands on which a patch lies; none if nothing is left of the patch.
   std::span<const Arrangement::SourceTriangle> GetSourceTriangles(int patch, Arrangement::SourceTriangle& own) const {
     const int triangle = regions.patch[patch].triangle;
     return triangle < 0 ? std::span<const Arrangement::SourceTriangle>() : mesh->GetSources(triangle, own);
@@ -76,8 +78,9 @@ struct ZEOPolyArrangement::Core {
   };
   const Measures& GetMeasures() const;
 
-  // Says of a body made from the arrangement that it needs no check, if that is known. It has the sheets that
-  // are flagged. False when the operands were sound and it is not.
+  // Marks a body made from the arrangement as checked, if it is known to be sound. `isKept` tells by sheet what the
+  // body has. Returns false if the operands are sound and the body isn't, or if an operand that is only a part of a
+  // body isn't.
   bool Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const;
 
   ZEOPolyBodyOverlayOptions options;
@@ -85,9 +88,9 @@ struct ZEOPolyArrangement::Core {
   std::vector<std::shared_ptr<Arrangement::OperandBody>> operand;
 
   std::vector<Arrangement::Operand> flat;
-  std::optional<Arrangement::Mesh> mesh;  // none until its band is selected
+  std::optional<Arrangement::Mesh> mesh;  // empty until the band is selected
   Arrangement::Regions regions;
-  std::vector<Sources> regionSources;  // by region: the operands' volumes that hold it
+  std::vector<Sources> regionSources;  // by region: the operands' volumes that contain it
   bool hasRegions = false;
   std::vector<BarMark> barMark;        // by bar
   std::vector<VertexMark> vertexMark;  // by vertex, then operand
@@ -96,8 +99,8 @@ struct ZEOPolyArrangement::Core {
   const Arrangement::SourceFinder sources{*this};
   const Arrangement::Cutters cutters{*this};
 
-  // Of a layer:
-  const Core* whole = nullptr;  // what tells its pieces, if they hang together over other layers
+  // Only of a layer, see Layers.h:
+  const Core* whole = nullptr;  // the arrangement that knows the pieces, if they are connected over several layers
   std::shared_ptr<Arrangement::Passages> passages;
   bool IsPassage(int record) const { return passages && passages->bars.contains(record); }
 
@@ -111,6 +114,6 @@ struct ZEOPolyArrangement::Core {
   bool IsInsideOut();
 
   bool _isArranged = false;
-  bool _isCut = true;                           // false when only borders were joined: elsewhere anything may cross
-  mutable std::unique_ptr<Measures> _measures;  // made when asked for
+  bool _isCut = true;                           // false if only borders were joined: elsewhere anything may cross
+  mutable std::unique_ptr<Measures> _measures;  // computed when needed
 };

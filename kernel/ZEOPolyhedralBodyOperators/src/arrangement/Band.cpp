@@ -93,7 +93,8 @@ BoxTree Band::MakeTree(double gap, const std::function<int(const Element&)>& get
   return tree;
 }
 
-// Triangles whose other corners lie on the two sides of a plane through the common one.
+// Looks for a plane through the common vertex with the other corners of one triangle in front, and those of the other
+// one behind.
 bool Band::DoOnlyShareVertex(const Element& one, const Element& two) const {
   if (one.GetNbCorners() < 3 || two.GetNbCorners() < 3) return false;
   const auto common = std::ranges::find_first_of(one.vertex, two.vertex);
@@ -107,7 +108,7 @@ bool Band::DoOnlyShareVertex(const Element& one, const Element& two) const {
   };
   const auto [a, b] = getWays(one.vertex);
   const auto [c, d] = getWays(two.vertex);
-  // The plane amid the two ways that lie nearest to each other.
+  // The plane halfway between the two directions that are nearest to each other.
   const Real3 normal = (Dot(a, c + d) > Dot(b, c + d) ? a : b) - (Dot(c, a + b) > Dot(d, a + b) ? c : d);
   constexpr double rounding = 1e-14;
   return std::min(Dot(normal, a), Dot(normal, b)) > rounding && std::max(Dot(normal, c), Dot(normal, d)) < -rounding;
@@ -157,8 +158,8 @@ bool IsSameSense(const std::array<int, 3>& one, const std::array<int, 3>& two) {
 
 namespace {
 
-// Only what bounds volumes can cancel: each must be entered as often as it is left. In a part nothing would tell of it
-// any more where the faces around are missing.
+// Returns whether the sources of an element cancel: they bound volumes, and each volume is entered as often as it is
+// left. Those of parts never do: where the faces around are missing, nothing else would tell of the volume.
 bool DoCancel(std::span<const SourceTriangle> sources, std::span<const Operand> operands) {
   if (std::ranges::any_of(sources, [&](const auto& source) { return operands[source.operand].isPart; })) return false;
   const auto getVolumes = [&](const SourceTriangle& source) {
@@ -178,8 +179,8 @@ bool DoCancel(std::span<const SourceTriangle> sources, std::span<const Operand> 
   });
 }
 
-// Pairs of the first element with some vertices and another one with the same, sorted. Each element writes its number
-// into a hash table, where the lowest one of all equal elements stays.
+// Returns pairs of the first element with some vertices and another one with the same vertices, sorted. Each element
+// writes its number into a hash table, where the lowest one of equal elements remains.
 RawVector<std::pair<int, int>> FindEqualElements(const Band& band, std::span<const Operand> operands) {
   const bool isAnyInside = std::ranges::any_of(operands, &Operand::isCutByItself);
   const RawVector<int> candidates = Select(band.element.size(), LongBlock, [&](int i) {
@@ -217,7 +218,7 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const She
   const auto getSign = [&](const Element& kept, int merged) {
     return IsSameSense(kept.vertex, elements[merged].vertex) ? 1 : -1;
   };
-  // What all the elements of each run come from, one run after the other.
+  // The sources of all elements of each run, run by run.
   const RawVector<int> count = Tabulate(run.size() - 1, ShortBlock, [&](int k) {
     std::size_t sum = band.sources[elements[equal[run[k]].first].sources].size();
     for (const auto& [kept, merged] : getMerged(k)) sum += band.sources[elements[merged].sources].size();

@@ -13,46 +13,50 @@
 #include "Limits.h"
 #include "Parallel.h"
 
-// The part of the operands that may meet, on one grid, and the steps that make it conforming: snap, cut.
+// The band is the part of the operands that may meet others. It lies on a grid of whole numbers, and the steps below
+// make it conforming: snap, then cut.
 namespace Arrangement {
 
-// One operand as flat arrays. A wire has bars {a, b, -1} in place of triangles, a set of points {a, -1, -1}; they stand
+// An operand as flat arrays. A wire has bars {a, b, -1} in place of triangles, a set of points {a, -1, -1}; they come
 // after the triangles.
 struct Operand {
-  // Triangles, bars or points that follow each other.
+  // A cell of the body: triangles, bars or points with consecutive numbers.
   struct Cell {
     int begin;
-    // The volumes in front and behind, by their numbers in the body; 0 none. A solid without volumes counts as one.
+    // Numbers of the volumes in front and behind, as the body counts them; 0 if there is none. A solid without volumes
+    // counts as one.
     std::array<int, 2> volume{0, 0};
-    int lump = 0;  // faces hang together over edges
+    int lump = 0;  // faces of a lump are connected over edges
 
-    // Matter lies behind the triangles: 1, in front: -1, on no side or on both: 0.
+    // Returns 1 if matter lies behind the triangles, -1 if it lies in front, 0 if it lies on no side or on both.
     int GetStep() const { return (volume[1] != 0) - (volume[0] != 0); }
   };
 
   const ZEOMathPoint* position = nullptr;      // by vertex number, 0 … nbVertices - 1
   const std::array<int, 3>* corner = nullptr;  // by triangle number, 0 … nbTriangles - 1
-  // Nodes tell how the triangles of one cell hang together: a vertex has one in each cell that shares it. Null: no
-  // cells share any, and the vertices are the nodes.
+  // A node is a vertex as one cell has it: a vertex that several cells share has one in each. Triangles of a cell are
+  // connected where they have nodes in common. Null if cells share no vertices: the vertices are the nodes then.
   const std::array<int, 3>* node = nullptr;  // by triangle
-  const int* nodeOf = nullptr;               // by vertex; one on an edge has a node for itself, which no triangle holds
+  const int* nodeOf = nullptr;  // by vertex; one on an edge has a node of its own here, which no triangle has
   int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
-  int nbLumps = 1, firstGroup = 0;         // groups: see Band
-  bool doLumpsMeet = false;                // wherever they come near, not only where they touch or cross
-  bool doOnlyNear = false;                 // and only where other operands are near: nothing depends on the rest. When
-                                           // all are so, operands meet only where the first one is near
-  bool isSurface = false;                  // its lumps meet where they cross, or where something else comes near
-  bool isTool = false;                     // only tells where others end
-  int firstVertex = 0;                     // the places before it are empty
-  bool inside = false;                     // may meet itself
-  bool isCutByItself = false;              // where it passes through itself; with `inside` it snaps to itself as well
-  bool keepsCorners = false;               // however near they are to each other
-  bool isPart = false;                     // volumes go on where faces are missing, see ZEOPolyBody::SetPart
-  std::vector<Cell> cell{{0}};             // the first one begins at 0
-  std::vector<std::span<const int>> edge;  // vertices along each edge on which cells end
+  int nbLumps = 1, firstGroup = 0;  // for groups see Band
+  bool doLumpsMeet = false;         // lumps meet wherever they are near, not only if some touch or cross
+  // Lumps meet only where other operands are near: nothing depends on the rest. If all operands are so, they meet only
+  // where the first one is near.
+  bool doOnlyNear = false;
+  bool isSurface = false;       // its lumps meet if they cross, and where something else is near
+  bool isTool = false;          // only determines where others end
+  int firstVertex = 0;          // the positions before it are empty
+  bool inside = false;          // may meet itself
+  bool isCutByItself = false;   // is cut where it passes through itself; with `inside` it snaps to itself as well
+  bool keepsCorners = false;    // its vertices are not merged with each other, however near they are
+  bool isPart = false;          // volumes continue where faces are missing, see ZEOPolyBody::SetPart
+  std::vector<Cell> cell{{0}};  // the first one begins at 0
+  std::vector<std::span<const int>> edge;  // by edge on which cells end: its vertices
 
   bool IsWire() const { return nbTriangles > 0 && corner[0][2] < 0; }
-  // Where a wire comes near to itself, the faces under it would get other bars than it has, and hang together there.
+  // Otherwise the faces below a wire that comes near itself would get other bars than the wire has, and would be
+  // connected there.
   void LetWireMeetItself() {
     if (IsWire()) inside = keepsCorners = true;
   }
@@ -63,17 +67,18 @@ struct Operand {
     return static_cast<int>(next - cell.begin()) - 1;
   }
   int GetLump(int triangle) const { return cell[GetCell(triangle)].lump; }
-  // In tolerances: how near its own parts come to meet. What is cut keeps small gaps and overlaps.
+  // Returns, in tolerances, how near its own parts have to be to meet. An operand that is cut keeps small gaps and
+  // overlaps.
   double GetOwnReach() const { return isTool || inside ? 1 : Limits::SamePlace; }
 };
 
-// A triangle of an operand under a triangle of the arrangement; sign -1: turned round.
+// A triangle of an operand on which a triangle of the arrangement lies. `sign` is -1 if they face opposite ways.
 struct SourceTriangle {
   int operand, triangle, sign;
   friend auto operator<=>(const SourceTriangle&, const SourceTriangle&) = default;
 };
 
-// Lists of sources by number. A list never changes.
+// Numbered lists of sources. A list never changes.
 class SourceLists {
  public:
   int Add(std::span<const SourceTriangle> list) {
@@ -84,7 +89,7 @@ class SourceLists {
   std::span<const SourceTriangle> operator[](int list) const {
     return {_source.data() + _begin[list], _source.data() + _begin[list + 1]};
   }
-  // Begins anew, with a list of its own for each of the sources.
+  // Replaces all lists by one for each of the sources.
   void Assign(RawVector<SourceTriangle> sources) {
     _source = std::move(sources);
     _begin = CountUpTo(_source.size() + 1);
@@ -100,12 +105,12 @@ class SourceLists {
 struct Element {
   std::array<int, 3> vertex;
   int sources;
-  int plane;       // triangle of before the cut, whose plane it lies in
-  bool changed;    // its shape is no longer that of its operand's triangle
-  int sheet = -1;  // once it is known
+  int plane;       // triangle before the cut in whose plane it lies
+  bool changed;    // its shape is not that of its operand's triangle
+  int sheet = -1;  // -1 until sheets are known
 
   int GetNbCorners() const { return vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3; }
-  // Whether corners were merged, so that nothing is left of it.
+  // Returns whether corners were merged, so that nothing is left of it.
   bool IsDegenerate() const {
     const auto [a, b, c] = vertex;
     return (b >= 0 && a == b) || (c >= 0 && (a == c || b == c));
@@ -117,10 +122,11 @@ inline std::array<int, 3> GetSorted(const std::array<int, 3>& v) {
   return {std::min(low, v[2]), std::clamp(v[2], low, high), std::max(high, v[2])};
 }
 
-// Whether two elements with the same vertices also turn alike; bars run, points don't.
+// Returns whether two elements with the same vertices also have the same orientation. Points have none, so they always
+// do.
 bool IsSameSense(const std::array<int, 3>& one, const std::array<int, 3>& two);
 
-// A bar by its ends, the lower number first.
+// A bar by its vertices, the lower number first.
 struct Bar {
   int a = -1, b = -1;
 
@@ -142,13 +148,13 @@ inline std::uint64_t Mix(const GridPoint& cell) {
   return Mix(Mix(Mix(std::uint64_t(cell[0])) + std::uint64_t(cell[1])) + std::uint64_t(cell[2]));
 }
 
-// Values by bar, in a hash table. A reference to one holds until the next bar is added.
+// A hash table of values by bar. A reference to a value holds until the next bar is added.
 template <class T>
 class BarMap {
  public:
   explicit BarMap(std::size_t expected = 0) : _slots(Repeat(std::bit_ceil(2 * expected + 2), Slot())) {}
 
-  // Null for a bar that has none.
+  // Returns null if the bar has no value.
   const T* Find(Bar bar) const {
     const Slot& slot = _slots[GetSlot(bar)];
     return slot.bar == bar ? &slot.value : nullptr;
@@ -174,29 +180,29 @@ class BarMap {
     return slot;
   }
 
-  RawVector<Slot> _slots;  // 2^n, at most half of them used
+  RawVector<Slot> _slots;  // 2^n slots, at most half of them used
   std::size_t _count = 0;
 };
 
-// Points that divide bars, in order from the lower end of each.
+// The points that divide bars, sorted along each bar from a to b.
 class BarDivisions {
  public:
   struct Point {
     int vertex;
-    double share;  // of the bar's way from a to b, in any unit
+    double share;  // how far along the bar from a to b, in any unit
   };
   struct Entry {
     Bar bar;
     Point point;
   };
-  // Takes entries sorted by bar and share, each point once a bar.
+  // Takes entries sorted by bar and share. A bar may have a point only once.
   void Set(std::span<const Entry> entries);
 
   std::span<const Point> operator[](Bar bar) const;
-  // One bar after the other.
+  // Returns the points of all bars, bar by bar.
   std::span<const Point> GetAll() const { return _point; }
   bool IsEmpty() const { return _point.empty(); }
-  // The whole way from one end to the other, both included.
+  // Returns all vertices along the bar between two vertices, both included.
   void GetChain(int from, int to, std::vector<int>& chain) const;
 
  private:
@@ -204,7 +210,8 @@ class BarDivisions {
   RawVector<Point> _point;
 };
 
-// How a point that the cut makes is defined. All who meet it name it alike.
+// Defines a point of the cut by the bars and planes that meet there (an implicit point), so that all elements that meet
+// in it find the same one, without rounding.
 struct PointName {
   enum Kind { Vertex, BarAndPlane, TwoBars, ThreePlanes } kind = Vertex;
   std::array<int, 4> number{-1, -1, -1, -1};  // vertices of bars (the lower one first), then numbers of planes
@@ -217,30 +224,32 @@ struct Band {
   Grid grid;
   double tolerance = 0;  // in steps of the grid
 
-  // Lumps that lie on each other meet as different operands do. A group is an operand, or one lump of such an operand;
-  // their numbers rise with those of the operands.
-  std::vector<unsigned char> hasContacts;  // by operand: between its own lumps
+  // If lumps of an operand touch each other, they meet as different operands do. A group is an operand, or one lump of
+  // such an operand. The numbers of groups increase with those of the operands.
+  std::vector<unsigned char> hasContacts;  // by operand: its lumps meet each other
 
-  // Vertices: those of the operands, then those of the snapping, then points of the cut, whose numbers in `name` and
-  // `fine` count from `place.size()`.
+  // Vertices: those of the operands, then those that snapping adds, then the points of the cut. `name` and `fine` have
+  // only the latter, from vertex `place.size()` on.
   std::vector<GridPoint> place;
   RawVector<PointName> name;
-  RawVector<Real3> fine;              // rounded places in steps of the grid, right to 2^-11
-  std::vector<int> mergedInto;        // of all vertices: itself, or the vertex that took its place
-  std::vector<unsigned char> shared;  // of all vertices: of several operands, or made, or moved. Only at such can
-                                      // elements become equal
-  std::vector<int> group;             // lowest one that has the vertex; without those of the cut
-  std::vector<int> source;            // number among all vertices of all operands, -1 for a new or moved one
+  RawVector<Real3> fine;              // positions in steps of the grid, exact to 2^-11
+  std::vector<int> mergedInto;        // by vertex: itself, or the vertex that it was merged into
+  std::vector<unsigned char> shared;  // by vertex: several operands have it, or it is new or was moved. Elements can
+                                      // become equal only at such vertices
+  std::vector<int> group;             // by vertex: lowest group that has it; without points of the cut
+  std::vector<int> source;  // by vertex: its number among all vertices of all operands, -1 if it is new or was moved
 
   RawVector<Element> element;
   SourceLists sources;
 
-  // How bars were divided, first by snapping, which may take two passes, then by the cut.
+  // How bars were divided: by snapping, which may take two passes, then by the cut.
   BarDivisions firstSnapped, snapped, cut;
-  // What vertices had become when each of them began. Empty for the second pass where there was one only.
+  // By vertex: what it had been merged into when each of these three began. `beforeSecondPass` is empty if there was
+  // only one pass.
   std::vector<int> joined, beforeSecondPass, beforeCut;
-  RawVector<std::array<int, 3>> plane;  // the triangles of before the cut
-  // Where two triangles of an operand were cut as one: the source of the pieces, and the other triangle. Sorted.
+  RawVector<std::array<int, 3>> plane;  // corners of the triangles before the cut
+  // For each two triangles of an operand that were cut as one: the source of the pieces, and the other triangle.
+  // Sorted.
   RawVector<std::pair<SourceTriangle, int>> otherHalf;
 
   int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }
@@ -251,14 +260,14 @@ struct Band {
   int GetGroup(const Element& element, std::span<const Operand> operands) const {
     return GetGroup(sources[element.sources][0], operands);
   }
-  // -1 for none.
+  // Returns the triangle that was cut as one with the source, or -1.
   int GetOtherHalf(const SourceTriangle& source) const {
     const auto getKey = [](const auto& half) { return std::pair(half.first.operand, half.first.triangle); };
     const auto known = std::ranges::lower_bound(otherHalf, std::pair(source.operand, source.triangle), {}, getKey);
     return known != otherHalf.end() && getKey(*known) == std::pair(source.operand, source.triangle) ? known->second
                                                                                                     : -1;
   }
-  // Before the cut.
+  // Adds a vertex on the grid. Not to be called after the cut.
   int AddVertex(const GridPoint& at, int ofGroup) {
     place.push_back(at);
     group.push_back(ofGroup);
@@ -267,7 +276,7 @@ struct Band {
     mergedInto.push_back(GetNbVertices());
     return mergedInto.back();
   }
-  // For so many more.
+  // Reserves memory for `count` more vertices.
   void ReserveVertices(std::size_t count) {
     count += place.size();
     ZEOPolyReserveLargePages(place, count);
@@ -287,29 +296,30 @@ struct Band {
   }
   ExactPoint MakeExactPlace(const PointName& name) const;
   Normal GetNormal(int plane) const;
-  // Of any triangle, rounded; as long as twice the area.
+  // Returns the normal of any triangle, rounded. Its length is twice the area.
   Real3 GetNormal(const std::array<int, 3>& corner) const {
     const Real3 a = GetPlace(corner[0]);
     return Cross(GetPlace(corner[1]) - a, GetPlace(corner[2]) - a);
   }
-  // Of an element on the grid, wider by the margin on all sides.
+  // Returns the box of an element on the grid, enlarged by the margin on all sides.
   Box GetBox(const Element& element, double margin) const;
   Checks::Corners GetCorners(const Element& element) const;
-  // Over all elements, for the pairs that come as near as the gap.
+  // Makes a tree of all elements, which finds pairs that are no farther apart than the gap.
   BoxTree MakeTree(double gap, const std::function<int(const Element&)>& getGroup) const;
 
-  // Quick tests for elements on the grid, which now and then miss a yes.
+  // Quick tests for elements on the grid. If they return true, it is so; false leaves it open.
   bool AreApart(const Element& one, const Element& two, double gap) const;
-  // Triangles with a common vertex are always near there: of each only the bar opposite counts, against all of the
-  // other.
+  // Returns whether two triangles with a common vertex are apart elsewhere. Since they are always near at that vertex,
+  // the bar opposite to it in each is compared with the whole other triangle.
   bool AreApartBesideCommon(const Element& one, const Element& two, double gap) const;
+  // Returns true if two triangles surely have nothing in common but a vertex.
   bool DoOnlyShareVertex(const Element& one, const Element& two) const;
 
-  // Exact: how the coordinates of two points compare along an axis.
+  // Compares the coordinates of two points along an axis, exactly.
   int Compare(int a, int b, int axis) const;
-  // Exact: how three points of a plane turn.
+  // Returns the orientation of three points in a plane: 1 counter-clockwise, -1 clockwise, 0 in line. Exact.
   int GetTurn(const Projection& on, int a, int b, int c) const;
-  // The same by their rounded places; 0 when only long numbers tell.
+  // The floating-point filter of `GetTurn`, for rounded points. Returns 0 if only exact arithmetic can tell.
   static int GetClearTurn(const std::array<double, 2>& a, const std::array<double, 2>& b,
                           const std::array<double, 2>& c) {
     const double ux = b[0] - a[0], uy = b[1] - a[1], vx = c[0] - a[0], vy = c[1] - a[1];
@@ -320,7 +330,7 @@ struct Band {
   }
 };
 
-// The elements around each vertex of the band, as they are now, in order; or only those of a list.
+// The elements at each vertex of the band, in order, as they were when this was made; all elements, or those of a list.
 class ElementsAtVertices {
  public:
   ElementsAtVertices() = default;
@@ -334,37 +344,38 @@ class ElementsAtVertices {
   RawVector<int> _begin, _element;
 };
 
-// Which parts of the operands the band holds.
+// The parts of the operands that the band has.
 struct Selection {
-  std::vector<RawVector<int>> triangles;  // by operand, in order
-  std::vector<int> vertexOffset;          // of each operand among all vertices; one more entry for the end
-  RawVector<int> bandVertex;              // by number among all vertices, -1 outside the band
+  std::vector<RawVector<int>> triangles;  // by operand, sorted
+  std::vector<int> vertexOffset;          // by operand: its first vertex among all vertices; one more entry for the end
+  RawVector<int> bandVertex;              // by number among all vertices: the vertex of the band, or -1
 };
 
-// Step 1: what lies near something of another operand, and all of the operands that may meet themselves.
+// Step 1: selects the triangles near other operands, and all triangles of operands that are cut by themselves.
 void SelectBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection);
-// Takes the triangles of the selection into the band.
+// Copies the selected triangles into the band.
 void FillBand(std::span<const Operand> operands, double tolerance, Band& band, Selection& selection);
-// Step 2: makes common what lies nearer than the tolerance.
+// Step 2: makes common whatever is nearer than the tolerance.
 void Snap(Band& band, std::span<const Operand> operands);
-// Each vertex goes to the nearest one of a lower group. Vertices in one place always become one.
+// Merges each vertex into the nearest one of a lower group, if that is within the tolerance. Vertices with the same
+// position are always merged.
 void JoinVertices(Band& band, std::span<const Operand> operands, double tolerance);
-// Gives flat fans that other operands meet rounder triangles.
+// Gives flat fans of needles rounder triangles, if other operands meet them.
 void DivideFans(Band& band, std::span<const Operand> operands);
-// Step 3: divides all elements where they still meet. Exact: nothing stays uncut.
+// Step 3: divides all elements where they still meet. Exact: nothing is left uncut.
 void Cut(Band& band, std::span<const Operand> operands);
 
-// Turns elements that have become equal into one with the sources of all, and drops those without area and those of
-// solids whose sources cancel.
-// Once sheets are known, `joinSheets` makes one for each element merged from several. It answers whether that still
-// keeps two regions apart.
+// A sheet of one of several elements that are merged.
 struct SheetSide {
-  int sheet, sign;  // sign -1: turned round against the merged element
+  int sheet, sign;  // sign -1: it faces against the merged element
 };
+// Makes one sheet of those of merged elements. Returns whether the merged element still separates two regions.
 using SheetJoiner = std::function<bool(const Element&, const std::vector<SheetSide>&, int& sheet)>;
+// Merges elements with the same vertices into one with the sources of all. Removes degenerate elements, and those of
+// solids whose sources cancel. Once sheets are known, `joinSheets` is called for each merged triangle.
 void MergeEqualElements(Band& band, std::span<const Operand> operands, const SheetJoiner& joinSheets = nullptr);
 
-// Puts the vertices that took the places of others into the elements.
+// Replaces merged vertices by those that they were merged into, in all elements.
 void RenameVertices(Band& band);
 
 }  // namespace Arrangement
