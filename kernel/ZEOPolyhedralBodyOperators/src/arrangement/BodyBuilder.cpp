@@ -4,8 +4,8 @@
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 
-// The steps: the rule's Choice, its Layout, then the cells. These are made in BodyBuilderMeshes.cpp, …Cells.cpp and
-// …Volumes.cpp; BodyBuilderReport.cpp tells the observer.
+// The steps: the rule's Choice, its Layout, then the cells. They are made in BodyBuilderMeshes.cpp, …Cells.cpp and
+// …Volumes.cpp. BodyBuilderReport.cpp reports them to the observer.
 namespace Arrangement {
 
 BodyBuilder::BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
@@ -37,7 +37,7 @@ std::vector<bool> BodyBuilder::GetKeptSheets() const {
   return isKept;
 }
 
-// All matter may have been so thin that nothing is left of its skin.
+// If all matter was thin, nothing may be left of its skin.
 void BodyBuilder::DropVolumesWithoutFaces() {
   const auto boundsVolume = [](const Face& face) { return face.volume[0] != 0 || face.volume[1] != 0; };
   if (std::ranges::any_of(_layout->faces, boundsVolume)) return;
@@ -47,7 +47,7 @@ void BodyBuilder::DropVolumesWithoutFaces() {
 void BodyBuilder::ChooseVertices() {
   std::vector<int> vertices;
   for (const Edge& edge : _layout->edges) vertices.insert(vertices.end(), {edge.vertex.front(), edge.vertex.back()});
-  // Free ones lie at no kept bar or face.
+  // Free vertices lie on no kept bar or face.
   std::vector<int> candidates, used;
   for (const auto& mark : _core.vertexMark) candidates.push_back(mark.vertex);
   const Band& band = _mesh.band;

@@ -17,9 +17,9 @@ class BodyBuilder {
   BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
               const ZEOPolyArrangementRule& rule);
 
-  // Adds to the result, if there is one already. 1 when the rule chooses nothing.
+  // Makes the body, or adds to `result` if there is one already. Returns 1 if the rule chooses nothing.
   HRESULT Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
-  // Those of the result.
+  // Returns the volumes of the result, each with one of its regions.
   ZEOPolyArrangement::VolumesWithRegion GetVolumes() const;
 
  private:
@@ -27,19 +27,21 @@ class BodyBuilder {
   using Edge = Layout::Edge;
   using Face = Layout::Face;
 
-  // An edge along a face.
+  // A half-edge of the result: an edge along a face.
   struct EdgeUse {
-    enum Kind { Border, Inside, Alone, Paired };  // where more than two faces meet, two are paired that hold one matter
+    // Where more than two faces meet, two with the same matter between them are paired; others are alone.
+    enum Kind { Border, Inside, Alone, Paired };
     int face, edge;
     Kind kind;
-    int partner = -1;  // face that was there first
+    int partner = -1;  // the face of the pair that was made first
     friend auto operator<=>(const EdgeUse&, const EdgeUse&) = default;
   };
-  // Sides of faces that bound a volume together: side 2 * face is in front, the next behind.
+  // Connected sides of faces that bound a volume together. Side 2 * face is in front of the face, side 2 * face + 1
+  // behind it.
   struct Skin {
     enum Location { Outer = 1, Inner = 2, Full = 3 } location;
     std::vector<int> sides;
-    double size = 0;  // positive when it faces out; known only where there are several
+    double size = 0;  // volume inside, negative if the faces look inwards; 0 if the volume has no other skin
   };
   class CopiedVertices;
   class SourceLines;
@@ -92,13 +94,13 @@ class BodyBuilder {
   Choice _choice;
   std::optional<Layout> _layout;                        // of the last attempt
   std::vector<int> _skinOf;                             // by side of a face, see Skin
-  std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, by vertex
-  // By vertex: its number in the mesh that is being made, else 0; and which vertices have one.
+  std::vector<std::pair<int, ZEOPolyVertex*>> _vertex;  // ends of edges and free vertices, with their cells
+  // By vertex: its number in the mesh that is being made, or 0; and all vertices that have one.
   RawVector<int> _meshVertex, _numbered;
 
   ZEORef<ZEOPolyBody> _result;
-  std::vector<std::pair<ZEOPolyVolume*, int>> _volume;  // with their numbers
-  mutable ZEOPolyBodyOperandCellIterator _told;         // the sources that the observer hears now
+  std::vector<std::pair<ZEOPolyVolume*, int>> _volume;  // with their numbers in `_choice`
+  mutable ZEOPolyBodyOperandCellIterator _told;         // the sources that the observer is told of now
 };
 
 }  // namespace Arrangement

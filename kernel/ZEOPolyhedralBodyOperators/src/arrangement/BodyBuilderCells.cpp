@@ -10,7 +10,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertex.h"
 #include "ZEOPolyhedralObjects/ZEOPolySurfaceVertexLine.h"
 
-// Vertices and edges, and the faces with what lies on them.
+// Makes the vertices and edges, and the faces with all that lies on them.
 namespace Arrangement {
 
 void BodyBuilder::MakeCells() {
@@ -32,9 +32,9 @@ void BodyBuilder::MakeCells() {
 }
 
 void BodyBuilder::MakeVerticesAndEdges() {
-  RawVector<int> rank(_mesh.GetNbVertices());  // in `_vertex`, and only of those
+  RawVector<int> rank(_mesh.GetNbVertices());  // by vertex: its place in `_vertex`; not set for others
   for (std::size_t i = 0; i < _vertex.size(); ++i) rank[_vertex[i].first] = static_cast<int>(i);
-  // Vertices at edges get their points from them.
+  // Vertices at edges get their points from the edges.
   std::vector<unsigned char> isEnd(_vertex.size());
   for (const Edge& edge : _layout->edges) isEnd[rank[edge.vertex.front()]] = isEnd[rank[edge.vertex.back()]] = 1;
   for (auto& [vertex, cell] : _vertex) {
@@ -60,7 +60,7 @@ ZEORef<ZEOPolyLine> BodyBuilder::MakeCurve(const Edge& edge) const {
   return line;
 }
 
-// A piece of an operand's edge lies on the same mathematical curve.
+// Lets a piece of an operand's edge keep its mathematical curve.
 void BodyBuilder::SetSupport(const Edge& edge, ZEOIPolyCurve& curve) const {
   for (const auto& source : edge.sources) {
     if (source.cell->GetDimension() != 1) continue;
@@ -80,15 +80,15 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
     } else if (count < 3 && !_layout->IsPassage(_layout->edges[i])) {
       for (const BarUse& use : kept) all.push_back({_layout->GetFace(use), i, EdgeUse::Border});
     } else {
-      // Neighbours that see the same matter between them are a pair; the lower face comes first. Where bars were
-      // merged, pairs may lie within each other, like brackets.
+      // Neighbours with the same matter between them are a pair; the lower face comes first. Where bars were merged,
+      // pairs may be nested like brackets.
       const std::vector<BarUse> uses = _core.SortAroundBar(kept);
       const auto getMatter = [&](int k, bool isAhead) {
         return _choice.Get(uses[k]).volume[_choice.RunsReversed(uses[k]) == isAhead ? 1 : 0];
       };
       std::vector<EdgeUse> own;
       std::vector<unsigned char> isPaired(count);
-      std::vector<int> open;  // that have no partner yet
+      std::vector<int> open;  // those without a partner yet
       for (const BarUse& use : uses) own.push_back({_layout->GetFace(use), i, EdgeUse::Alone});
       for (int step = 0; step < 2 * count && !isPaired[step % count]; ++step) {
         const int k = step % count, matter = getMatter(k, false);
@@ -118,7 +118,7 @@ void BodyBuilder::MakeFace(Face& face, std::span<const EdgeUse> uses) {
   _numbered.clear();
 }
 
-// The lines of an operand's face, by their edges. On a seam its two sides have one each.
+// The lines of an operand's face, by their edges. The two sides of a seam have one each.
 class BodyBuilder::SourceLines {
  public:
   explicit SourceLines(const ZEOPolyFace* face) {
@@ -127,7 +127,7 @@ class BodyBuilder::SourceLines {
     std::ranges::sort(_entry, {}, [](const Entry& entry) { return std::pair(entry.tag, entry.rank); });
   }
 
-  // Hands out each line once; null when the edge has none left.
+  // Returns each line of the edge once, then null.
   ZEOPolySurfaceVertexLine* Take(const ZEOPolyEdge& edge) {
     for (Entry& entry : std::ranges::equal_range(_entry, edge.GetCellTag(), {}, &Entry::tag))
       if (entry.line) return --_nbLeft, std::exchange(entry.line, nullptr);
@@ -144,8 +144,8 @@ class BodyBuilder::SourceLines {
   int _nbLeft = 0;
 };
 
-// The vertices at the edges of a face in the mesh that it takes over. Where the border of the face touches itself, as
-// along a seam, the mesh has a vertex once for each side.
+// Finds the vertices of edges in the mesh that a face takes over. Where the border of the face touches itself, as along
+// a seam, the mesh has such a vertex once for each side.
 class BodyBuilder::CopiedVertices {
  public:
   CopiedVertices(BodyBuilder& builder, const Face& face, std::span<const EdgeUse> uses) {
@@ -169,8 +169,8 @@ class BodyBuilder::CopiedVertices {
     _isTaken.resize(_border.size());
   }
 
-  // The numbers along an edge. On a seam each of its two sides comes once; an edge that runs into the face and back has
-  // the same ones on both.
+  // Returns the mesh vertices along an edge. For a seam, each call returns one of its two sides. An edge that runs into
+  // the face and back has the same vertices on both.
   std::vector<int> Take(std::span<const int> vertices) {
     std::vector<int> way = Follow(vertices, true);
     if (way.empty()) way = Follow(vertices, false);
@@ -183,13 +183,14 @@ class BodyBuilder::CopiedVertices {
   std::span<const std::pair<int, int>> GetNumbers(int vertex) const {
     return std::ranges::equal_range(_number, vertex, {}, &std::pair<int, int>::first);
   }
-  // Its place on the border, or -1.
+  // Returns the place of a bar on the border, or -1.
   int FindBar(int from, int to) const {
     const auto bar = std::ranges::lower_bound(_border, Bar(from, to));
     return bar != _border.end() && *bar == Bar(from, to) ? static_cast<int>(bar - _border.begin()) : -1;
   }
 
-  // Along the border, where asked so only over what no edge has taken yet. Empty when there is no way.
+  // Follows the border along the given vertices, with `isFree` only over bars that no edge has taken yet. Returns an
+  // empty list if it can't.
   std::vector<int> Follow(std::span<const int> vertices, bool isFree) const {
     for (const auto& [first, start] : GetNumbers(vertices[0])) {
       std::vector<int> way{start};
@@ -207,9 +208,9 @@ class BodyBuilder::CopiedVertices {
     return {};
   }
 
-  RawVector<std::pair<int, int>> _number;  // vertex, and a number in the mesh
-  std::vector<Bar> _border;                // by these numbers, sorted
-  std::vector<unsigned char> _isTaken;     // by an edge
+  RawVector<std::pair<int, int>> _number;  // vertex of the arrangement, and a vertex of the mesh
+  std::vector<Bar> _border;                // bars of mesh vertices, sorted
+  std::vector<unsigned char> _isTaken;     // by bar of the border: an edge has it
 };
 
 void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
@@ -227,7 +228,8 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
       line = known;
       lastKnown = use.edge;
     } else if (use.edge == lastKnown) {
-      // Where other faces end inside this one, it uses their edge on both sides; its source may hold the edge once.
+      // If other faces end inside this one, it has their edge on both sides, but its source may have the edge only
+      // once.
       line = MakeLine(edge, {line->GetVertexIds().begin(), line->GetVertexIds().end()}, mesh);
     } else {
       face.isUnedited = false;
@@ -242,7 +244,8 @@ void BodyBuilder::AddEdges(Face& face, std::span<const EdgeUse> uses, ZEOIPolyMe
   if (!sourceLines.AreAllTaken()) face.isUnedited = false;
 }
 
-// The line that the source of a copied face has for the edge, or null. It is shared, unless mesh or edge are turned.
+// Returns the line that the source of a copied face has for the edge, or null. The line is shared, unless the mesh or
+// the edge is reversed.
 ZEORef<ZEOPolySurfaceVertexLine> BodyBuilder::TakeOverLine(const Face& face, const Edge& edge, SourceLines& lines,
                                                            ZEOIPolyMesh& mesh) const {
   const Layout::EdgeCopy copy =
@@ -271,7 +274,8 @@ void BodyBuilder::AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfac
                          use.kind == EdgeUse::Paired ? _layout->faces[use.partner].cell : nullptr);
 }
 
-// Vertices that stand inside an operand's face stay in the piece that holds their place, unless an edge passes there.
+// Keeps vertices that lie inside an operand's face, in the piece of the face that has their position, unless an edge
+// passes there.
 void BodyBuilder::AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
   const int operand = face.operand >= 0 ? face.operand : face.sources.front().operand;
   const OperandBody::Face& own = _core.operand[operand]->face[face.face];

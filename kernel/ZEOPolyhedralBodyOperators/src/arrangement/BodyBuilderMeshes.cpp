@@ -10,7 +10,7 @@
 #include "ZEOPolyhedralObjects/ZEOPolyProxyMesh.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
 
-// The triangles of the faces, and the meshes that they make.
+// Makes the meshes of the faces.
 namespace Arrangement {
 
 void BodyBuilder::CountTriangles() {
@@ -21,9 +21,9 @@ void BodyBuilder::CountTriangles() {
   }
 }
 
-// A face with all triangles of an operand's face, unchanged, takes over its mesh.
+// Finds faces that have all triangles of an operand's face, unchanged. They take over its mesh.
 void BodyBuilder::FindCopies() {
-  std::vector<std::vector<int>> unchanged;  // triangles of each face, -1 as soon as there are others in its place
+  std::vector<std::vector<int>> unchanged;  // by face: number of its unchanged triangles, -1 as soon as one has changed
   std::vector<ZEOMapOfPtrToInt> numberOf(_core.operand.size());
   for (std::size_t k = 0; k < _core.operand.size(); ++k) {
     auto& count = unchanged.emplace_back();
@@ -41,7 +41,7 @@ void BodyBuilder::FindCopies() {
       const auto isInPlace = [&](int v) { return _mesh.IsInPlace(source.operand, v); };
       int& count = unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
       if (count < 0) continue;
-      // Rounding may turn small triangles over.
+      // Rounding may reverse small triangles.
       const auto own = _mesh.GetVertices(source.operand, source.triangle), now = _mesh.GetVertices(element);
       const bool isSame = GetSorted(own) == GetSorted(now) && IsSameSense(own, now) == (source.sign > 0);
       count = isSame && std::all_of(corner.begin(), corner.end(), isInPlace) ? count + 1 : -1;
@@ -90,7 +90,7 @@ void BodyBuilder::GatherTriangles() {
 
 namespace {
 
-// The support of a source for an image that is turned or moved against it.
+// Copies the support of a source to a surface that is moved, or reversed (`orientation` -1), against it.
 void CopySupport(const ZEOIPolySurface& from, const ZEOMathTransformation* move, ZEOIPolySurface& to, int orientation) {
   ZEORef<ZEOPolyMathSurfaceSupport> support;
   ZEOPolyCopySupport(from, move, to);
@@ -141,7 +141,7 @@ ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
   return ZEORef<ZEOIPolySurface>::Share(mesh.Get());
 }
 
-// Gives the vertices of a face numbers from 1 and puts these into its triangles.
+// Numbers the vertices of a face from 1, in the order of its triangles, and puts the numbers into these.
 void BodyBuilder::NumberFace(Face& face) {
   for (int i = 1; i <= face.nbTriangles; ++i)
     for (int& v : face.triangle[i]) {
@@ -154,7 +154,7 @@ void BodyBuilder::NumberFace(Face& face) {
     }
 }
 
-// The same on many threads, in the order of the vertices.
+// Numbers the vertices of a face on many threads, in the order of the arrangement.
 void BodyBuilder::NumberLargeFace(Face& face) {
   ForEach(face.nbTriangles, LongBlock, [&](int i) {
     for (int v : face.triangle[i + 1]) std::atomic_ref(_meshVertex[v]).store(1, std::memory_order_relaxed);
@@ -169,7 +169,7 @@ void BodyBuilder::NumberLargeFace(Face& face) {
 
 namespace {
 
-// Of the corners of a triangle, whose weighted sum is the foot of the place in its plane; negative beyond a side.
+// Returns the barycentric coordinates of a point's projection onto a triangle. They are negative beyond a side.
 std::array<double, 3> GetWeights(const Operand& operand, int triangle, const ZEOMathPoint& place) {
   const auto& corner = operand.corner[triangle];
   const ZEOMathPoint &a = operand.position[corner[0]], &b = operand.position[corner[1]],
@@ -183,7 +183,7 @@ std::array<double, 3> GetWeights(const Operand& operand, int triangle, const ZEO
 
 }  // namespace
 
-// The normal that the source of a triangle has in the place of a vertex, before the operand was moved.
+// Interpolates the normal that the source of a triangle has at a vertex, before the operand was moved.
 ZEOMathVector BodyBuilder::GetNormal(int triangle, int vertex) const {
   SourceTriangle own;
   SourceTriangle source = _mesh.GetSources(triangle, own).front();

@@ -6,10 +6,10 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyNaryObserver.h"
 
-// What the observer hears. It counts operands from 1.
+// Reports the cells and their sources to the observer, which counts operands from 1.
 namespace Arrangement {
 
-// Valid until the next call.
+// Returns an iterator over the sources. It is valid until the next call.
 ZEOPolyBodyOperandCellIterator* BodyBuilder::Tell(const Sources& sources) const {
   _told.RemoveAll();
   for (const auto& source : sources)
@@ -63,7 +63,7 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
   observer.EndVertex(cell, Tell(sources));
 }
 
-// A volume names those of the operands that hold a part of it, thin ones that it took over left out.
+// The sources of a volume are the operands' volumes that contain a part of it, except for thin parts that it took over.
 void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
   if (_volume.empty()) return;
   std::vector<Sources> sources(_choice.GetNbVolumes() + 1);

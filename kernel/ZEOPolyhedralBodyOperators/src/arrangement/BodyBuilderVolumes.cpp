@@ -8,11 +8,11 @@
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOPolyhedralOperators/ZEOPolySkinNesting.h"
 
-// The volumes, each with its skins.
+// Makes the volumes, each with its skins.
 namespace Arrangement {
 
-// Where bars vanished, a thin end of a volume may hang on the rest by edges alone. It goes to a neighbour, as thin
-// volumes do. Then the faces have to be found anew.
+// Where bars were collapsed, a thin end of a volume may be connected to the rest only along edges. It is given to a
+// neighbour, as thin volumes are. Returns whether there was one: then the faces have to be found again.
 bool BodyBuilder::GiveThinEndsAway() {
   if (_choice.GetNbVolumes() == 0 || !_rule.HasVolumes(_arrangement) || _core.HasParts()) return false;
   UnionFind skins = FindSkins();
@@ -62,7 +62,7 @@ void BodyBuilder::MakeVolumes() {
       _layout->faces[_layout->faceOf[i]].cell->SetRelativeOrientation(0);
   if (!_result->IsInVolumeMode()) return;
   if (_core.HasParts()) _result->SetPart();
-  // They stand in the order of their first faces.
+  // The volumes are made in the order of their first faces.
   std::vector<std::vector<int>> sidesOf(_choice.GetNbVolumes() + 1);
   std::vector<int> volumes;
   for (int i = 0; i < static_cast<int>(_layout->faces.size()); ++i)
@@ -102,7 +102,8 @@ ZEOPolyArrangement::VolumesWithRegion BodyBuilder::GetVolumes() const {
   return volumes;
 }
 
-// Which of its skins is the outer one shows only with the missing faces.
+// Makes a volume of a part of a body. Only the missing faces would show which of its skins is the outer one, so all
+// count as outer.
 void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides) {
   ZEOPolyVolume* volume = _result->MakeVolume();
   _volume.push_back({volume, number});
@@ -118,7 +119,7 @@ void BodyBuilder::MakeOpenVolume(int number, const std::vector<int>& sides) {
   }
 }
 
-// Those of one volume. A face with the volume on both sides is a skin by itself.
+// Returns the skins of one volume. A face with the volume on both sides is a skin by itself.
 std::vector<BodyBuilder::Skin> BodyBuilder::GetSkins(const std::vector<int>& sides) const {
   std::vector<Skin> closed, full;
   std::map<int, std::size_t> numberOf;
@@ -142,9 +143,10 @@ std::vector<BodyBuilder::Skin> BodyBuilder::GetSkins(const std::vector<int>& sid
   return closed;
 }
 
-// The closed skins of each volume, as sets of sides. A skin goes on where the volume uses an edge twice. Where it
-// touches itself, skins that are closed by themselves don't count; what is still open after that closes as a whole.
-// Only counting decides: angles tell nothing between thin layers.
+// Finds the closed skins of each volume, as sets of sides. A skin continues over an edge if the volume has just two
+// sides there. If it has more, it touches itself: skins that are closed without that edge are left out, until two sides
+// remain. If nothing changes any more, all that remain at an edge are joined. Only counting decides, since angles say
+// nothing between thin layers.
 UnionFind BodyBuilder::FindSkins() const {
   struct SideUse {
     int edge, volume, side, sense;
@@ -162,7 +164,7 @@ UnionFind BodyBuilder::FindSkins() const {
 
   UnionFind skins(2 * static_cast<int>(_layout->faces.size()));
   for (bool isStuck = false; !open.empty();) {
-    std::map<std::pair<int, int>, int> balance;  // by edge and skin
+    std::map<std::pair<int, int>, int> balance;  // by edge and skin: 0 if the skin is closed there
     std::vector<SideUse> touching;
     for (auto first = open.begin(), last = first; first != open.end(); first = last) {
       while (last != open.end() && last->edge == first->edge && last->volume == first->volume) ++last;
@@ -180,8 +182,8 @@ UnionFind BodyBuilder::FindSkins() const {
   return skins;
 }
 
-// Where bars vanished, a thin volume can have fallen apart: each outer skin makes one of its own, with what lies
-// inside.
+// Divides a thin volume that fell apart when bars were collapsed. Each outer skin makes a volume, with the skins inside
+// it.
 std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<Skin>& skins) const {
   std::vector<std::vector<int>> parts;  // the outer skin first
   std::vector<int> others;
@@ -196,7 +198,7 @@ std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<Skin>
     for (int side : skin.sides)
       nesting.AddMesh(*_layout->faces[side / 2].cell->GetSurface()->GetMesh(), side % 2 == 1 ? 1 : -1);
   }
-  // Each goes to the smallest one around it, in doubt to the largest.
+  // Each inner skin goes to the smallest outer one around it, in doubt to the largest.
   std::ranges::stable_sort(parts, {}, [&](const std::vector<int>& part) { return skins[part[0]].size; });
   for (const int skin : others) {
     const auto isAround = [&](const auto& part) { return nesting.IsEnclosing({{part[0], 1}}, skin) == S_OK; };
@@ -205,7 +207,7 @@ std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<Skin>
   return parts;
 }
 
-// Seen from a point of its own, for it may be tiny and far from all else.
+// Measured from a point of the skin, which may be tiny and far from the origin.
 double BodyBuilder::GetSignedVolume(const Skin& skin) const {
   const auto getMesh = [&](int side) -> const ZEOIPolyMesh& {
     return *_layout->faces[side / 2].cell->GetSurface()->GetMesh();
