@@ -12,7 +12,7 @@ namespace Arrangement {
 
 namespace {
 
-constexpr int Many = 100;  // borders in one place
+constexpr int Many = 100;  // lines in one place; the pairs of more than these are too many to test
 
 bool Has(const std::vector<int>& groups, int group) { return std::binary_search(groups.begin(), groups.end(), group); }
 bool HaveCommon(const std::vector<int>& one, const std::vector<int>& two) {
@@ -26,14 +26,15 @@ void AddPoint(Box& box, const ZEOMathPoint& point, double margin) {
   for (int axis = 0; axis < 3; ++axis) box.Add(axis, point.GetCoord(axis) - margin, point.GetCoord(axis) + margin);
 }
 
-// Lines that cross at more than about 45 degrees don't run along each other.
+// Returns whether lines with these directions can run along each other: they differ by less than 45 degrees, either way
+// round.
 bool AreParallel(const ZEOMathVector& one, const ZEOMathVector& two) {
   const double product = one * two;
   return 2 * product * product >= one.SquareNorm() * two.SquareNorm();
 }
 
-// Calls `visit` with those of each surface, in their order. Only what is of one surface meets, and thousands may have
-// their borders in one place.
+// Calls `visit` with the entries of each surface, in their order. Only entries of one surface can meet, and thousands
+// of surfaces may have their borders in one place.
 template <class T, class GetSurface, class Visit>
 void ForEachSurface(std::vector<T> list, const GetSurface& getSurface, Visit&& visit) {
   std::ranges::stable_sort(list, {}, getSurface);
@@ -43,7 +44,7 @@ void ForEachSurface(std::vector<T> list, const GetSurface& getSurface, Visit&& v
   }
 }
 
-// Where thousands of lines meet, one of those that run nearly the same way stands for all.
+// Where thousands of lines meet, keeps one of those with nearly the same direction.
 void KeepFew(std::vector<ZEOMathVector>& ways) {
   if (ways.size() <= Many) return;
   const auto getKey = [](const ZEOMathVector& way) {
@@ -164,7 +165,7 @@ bool Borders::Merge(int one, int two) {
   return true;
 }
 
-// Of vertices of one surface.
+// Returns whether two vertices of one surface may be merged.
 bool Borders::MayMerge(int i, int j, Merging which) const {
   const Vertex &one = _vertex[i], &two = _vertex[j];
   if ((one.place - two.place).SquareNorm() > _tolerance * _tolerance || HaveCommon(one.groups, two.groups))
@@ -173,13 +174,13 @@ bool Borders::MayMerge(int i, int j, Merging which) const {
   return !(one.IsCorner() && two.IsCorner()) && DoRunAlong(one, two) && AreBeside(one, two);
 }
 
-// Where thousands lie in one place, but for rounding, their pairs are too many.
+// Merges vertices where thousands have the same position, except for rounding: their pairs are too many to test.
 void Borders::MergeCrowds(Merging which) {
   using Entry = std::pair<std::uint64_t, int>;  // hashed cell and vertex
   auto entries = Arrangement::Collect<Entry>(_vertex.size(), LongBlock, [&](int i, std::vector<Entry>& list) {
     const Vertex& vertex = _vertex[i];
     if (vertex.isInCrowd || (which == Merging::Corners && !vertex.IsCorner())) return;
-    // So small that no two vertices of a line lie in one cell.
+    // The cells are so small that no two vertices of a line lie in the same one.
     const double size = std::exp2(std::floor(std::log2(std::min(0.5 * _tolerance, 0.25 * vertex.shortestBar))));
     std::uint64_t hash = Mix(vertex.surface);
     for (int axis = 0; axis < 3; ++axis)
@@ -197,10 +198,10 @@ void Borders::MergeCrowds(Merging which) {
   }
 }
 
-// Each goes to the first one that it can go to and that runs along it. That one stands for both from then on.
+// Merges each vertex into the first kept one that allows it and runs along it. That one stands for both from then on.
 void Borders::MergeCrowd(std::span<const int> vertices, Merging which) {
   std::vector<int> kept;
-  std::map<int, std::size_t> firstFree;  // by group: those kept before lie on its border already
+  std::map<int, std::size_t> firstFree;  // by group: the first kept vertex that isn't known to lie on its border
   for (const int vertex : vertices) {
     const int group = _vertex[vertex].groups.front();
     std::size_t& first = firstFree[group];
@@ -213,9 +214,9 @@ void Borders::MergeCrowd(std::span<const int> vertices, Merging which) {
   }
 }
 
-// Of vertices of one surface.
+// Adds the pairs of vertices of one surface that may be merged.
 void Borders::AddPairs(std::span<const int> vertices, Merging which, std::vector<Pair>& pairs) const {
-  constexpr int corners = -2;  // the group of all of them where only others are merged
+  constexpr int corners = -2;  // a common group for corners, which make no pairs when others are merged
   BoxTree tree;
   tree.Build(vertices.size(), [&](int i) {
     const Vertex& vertex = _vertex[vertices[i]];
@@ -230,7 +231,7 @@ void Borders::AddPairs(std::span<const int> vertices, Merging which, std::vector
   pairs.insert(pairs.end(), found.begin(), found.end());
 }
 
-// The nearest ones first.
+// Merges the nearest vertices first.
 void Borders::MergeVertices(Merging which) {
   MergeCrowds(which);
   std::vector<std::pair<int, int>> open;  // surface and vertex
@@ -252,8 +253,8 @@ void Borders::MergeVertices(Merging which) {
   for (const Pair& pair : pairs) Merge(pair.one, pair.two);
 }
 
-// What lies beside a corner that moved goes part of its way, so that it is not passed. The parts get smaller up to the
-// next corner.
+// Moves the vertices beside a corner that was moved, so that the corner doesn't pass them: the less the farther away
+// they are, down to nothing at the next corner.
 void Borders::FollowCorners() {
   std::vector<std::pair<int, int>> lineAt;  // end and line
   for (int i = 0; i < static_cast<int>(_line.size()); ++i)
@@ -262,7 +263,7 @@ void Borders::FollowCorners() {
   const auto findLineAt = [&](int vertex) {
     return std::lower_bound(lineAt.begin(), lineAt.end(), std::pair(vertex, 0));
   };
-  std::vector<std::pair<int, double>> passed;  // vertex and its distance along the lines
+  std::vector<std::pair<int, double>> passed;  // vertex, and its distance from the corner along the lines
   std::vector<ZEOMathVector> shift(_vertex.size(), ZEOMathVector(0, 0, 0));
   for (int corner = 0; corner < static_cast<int>(_vertex.size()); ++corner) {
     const ZEOMathVector move = _vertex[Find(corner)].place - _vertex[corner].place;
@@ -295,7 +296,7 @@ bool Borders::AreBeside(const Vertex& one, const Vertex& two) const {
   return std::fabs((one.place - two.place) * one.way) <= 0.3 * std::min(one.shortestBar, two.shortestBar);
 }
 
-// Whether a bar at one of them is about parallel to a bar at the other. Most have two bars.
+// Returns whether a bar at one vertex is about parallel to a bar at the other one. Most vertices have two bars.
 bool Borders::DoRunAlong(const Vertex& one, const Vertex& two) const {
   const std::array ofOne{one.way, one.bend - one.way}, ofTwo{two.way, two.bend - two.way};
   const auto getWays = [](const Vertex& vertex, std::span<const ZEOMathVector> both) {
@@ -316,8 +317,8 @@ std::vector<Borders::Stretch> Borders::GetPieces() const {
   return pieces;
 }
 
-// The same for all lines that run along the piece, in either direction. Seen across the given direction or, without
-// one, across the piece.
+// Returns the place on a piece that is nearest to a vertex, measured across `direction` or, without one, across the
+// piece. It is the same for all lines that run along the piece, in either direction.
 Borders::Foot Borders::GetFoot(int vertex, const Stretch& piece, const ZEOMathVector& direction) const {
   const int start = GetEnd(piece, 0), end = GetEnd(piece, 1);
   const ZEOMathPoint &from = _vertex[std::min(start, end)].place, &to = _vertex[std::max(start, end)].place;
@@ -328,7 +329,7 @@ Borders::Foot Borders::GetFoot(int vertex, const Stretch& piece, const ZEOMathVe
   return {vertex, piece, start < end ? share : 1 - share, (way - share * along).SquareNorm()};
 }
 
-// Of pieces of one surface.
+// Adds the feet on pieces of one surface.
 void Borders::AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) const {
   const auto addEnd = [&](Box& box, int vertex) { AddPoint(box, _vertex[vertex].place, 0.5 * _tolerance); };
   BoxTree tree;
@@ -357,7 +358,7 @@ void Borders::AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) 
   feet.insert(feet.end(), found.begin(), found.end());
 }
 
-// The ways are those of the lines with the vertex.
+// Adds the foot of a vertex on a piece that runs along one of the vertex's lines, whose directions are `ways`.
 void Borders::AddFeetOnPiece(int vertex, std::span<const ZEOMathVector> ways, const Stretch& piece,
                              std::vector<Foot>& feet) const {
   if (vertex == GetEnd(piece, 0) || vertex == GetEnd(piece, 1)) return;
@@ -365,14 +366,14 @@ void Borders::AddFeetOnPiece(int vertex, std::span<const ZEOMathVector> ways, co
   const ZEOMathVector& other = _line[piece.line].way;
   for (const ZEOMathVector& way : ways) {
     if (!AreParallel(way, other)) continue;
-    // The same for both lines, so that the vertices of both get one order.
+    // Both lines are measured along the same direction, so that the vertices of both get one order.
     const Foot foot = GetFoot(vertex, piece, way * other < 0 ? way - other : way + other);
     if (foot.share > 0 && foot.share < 1 && foot.square <= _tolerance * _tolerance) feet.push_back(foot);
   }
 }
 
-// The vertices over the inside of pieces that run along theirs, if they don't lie on that border yet. The nearest
-// first.
+// Finds vertices beside the inside of pieces that run along their own lines, if they don't lie on that border yet. The
+// nearest ones come first.
 std::vector<Borders::Foot> Borders::FindFeet() const {
   std::vector<Foot> feet;
   ForEachSurface(
@@ -385,7 +386,8 @@ std::vector<Borders::Foot> Borders::FindFeet() const {
   return feet;
 }
 
-// Where a vertex already stands next to an end of a piece, it keeps its side of it.
+// Puts vertices onto the pieces beside them. If a vertex is already next to an end of the piece on another line, it
+// stays on its side of that end. Returns whether there were any.
 bool Borders::DivideLines() {
   BarMap<ZEOMathVector> ways;
   const auto setWay = [&](int from, int to, const ZEOMathVector& way) {
@@ -411,7 +413,7 @@ bool Borders::DivideLines() {
   return !feet.empty();
 }
 
-// The vertices count as lying there already.
+// Inserts vertices into their pieces. Doesn't change the groups of the vertices.
 void Borders::Insert(std::vector<Foot>& feet) {
   for (const Foot& foot : feet) {
     Vertex& vertex = _vertex[foot.vertex];
@@ -439,9 +441,10 @@ void Borders::Insert(std::vector<Foot>& feet) {
   }
 }
 
-// Round corners the order of near vertices may differ on two lines, or one finds no place that is free. Then one line
-// goes straight where the other one makes a small detour, and both are open there. The detour is laid on the straight
-// piece as it is; what meets may have moved already, so it can be twice the tolerance away.
+// Closes small gaps between lines. Around corners, near vertices may have a different order on two lines, or a vertex
+// finds no free place on the other line. Then one line runs straight where the other one makes a small detour, and
+// there is a gap between them. The vertices of the detour are put onto the straight piece as they are. Since what meets
+// may have been moved before, they can be two tolerances away from it.
 class Borders::DetourFinder {
  public:
   explicit DetourFinder(const Borders& borders)
@@ -451,12 +454,12 @@ class Borders::DetourFinder {
     std::sort(_pieceAt.begin(), _pieceAt.end());
   }
 
-  // The vertices of all detours, on their straight pieces.
+  // Returns the vertices of all detours, on their straight pieces.
   std::vector<Foot> Run() {
     std::vector<Foot> all;
     for (int i = 0; i < std::ssize(_pieces); ++i) {
       int start = _borders.GetEnd(_pieces[i], 0), end = _borders.GetEnd(_pieces[i], 1);
-      const bool isReversed = GetPiecesAt(start).size() > Many;  // Detours from there would be as many.
+      const bool isReversed = GetPiecesAt(start).size() > Many;  // too many detours would begin there
       if (isReversed) std::swap(start, end);
       for (const auto& [unused, first] : GetPiecesAt(start)) {
         if (!Follow(first, start, end, i)) continue;
@@ -478,7 +481,8 @@ class Borders::DetourFinder {
     return {first, std::lower_bound(first, _pieceAt.end(), std::pair(vertex + 1, 0))};
   }
 
-  // Goes on from the first piece, and tells whether it arrives at the end without leaving the straight piece.
+  // Follows the border from the first piece on. Returns whether it arrives at `end` without getting too far from the
+  // straight piece.
   bool Follow(int first, int start, int end, int straight) {
     _feet.clear();
     _length = 0;
@@ -492,7 +496,7 @@ class Borders::DetourFinder {
       _length += _borders._vertex[from].place.DistanceTo(_borders._vertex[vertex].place);
       if (vertex == end) return true;
       Foot& foot = _feet.emplace_back(_borders.GetFoot(vertex, _pieces[straight]));
-      foot.share = _length;  // in the order of the detour
+      foot.share = _length;  // its distance along the detour, which gives the order
       if (foot.square > std::pow(Limits::FarthestMove * _borders._tolerance, 2) || vertex == start) return false;
     }
     return false;
@@ -510,11 +514,12 @@ class Borders::DetourFinder {
 
   const Borders& _borders;
   const std::vector<Stretch> _pieces;
-  std::vector<std::pair<int, int>> _pieceAt;  // end and piece
+  std::vector<std::pair<int, int>> _pieceAt;  // end and piece, sorted
   std::vector<unsigned char> _isClosed;
-  std::vector<int> _searchOf;  // the last one that passed: where a border branches, it may go in circles
+  // By piece: the last search that passed it. Without this a search could go in circles, since borders may branch.
+  std::vector<int> _searchOf;
   int _search = 0;
-  // Of the latest search.
+  // Of the latest search:
   std::vector<Foot> _feet;
   std::vector<int> _detour;
   double _length;
@@ -526,7 +531,7 @@ bool Borders::CloseGaps() {
   return !feet.empty();
 }
 
-// Those along which no other line runs.
+// Returns the pieces along which no other line runs.
 std::vector<Borders::Stretch> Borders::GetOpenPieces() const {
   std::vector<std::pair<Bar, Stretch>> bars;
   for (const Stretch& piece : GetPieces()) bars.emplace_back(Bar(GetEnd(piece, 0), GetEnd(piece, 1)), piece);

@@ -8,55 +8,55 @@
 
 namespace Arrangement {
 
-// Makes borders common where they lie nearer to each other than a tolerance, which may be far above the length of their
-// bars.
+// Joins borders that are nearer to each other than a tolerance, which may be far above the length of their bars.
 //
-// Bars of one group never meet. A vertex comes to lie on the border of each other group at most once, and two vertices
-// of a group never become one, so no line collapses. What meets goes to the lowest group.
+// Bars of one group never meet. A vertex gets onto the border of another group at most once, and two vertices of one
+// group are never merged, so no line collapses. Whatever meets takes the position that the lowest group has.
 class Borders {
  public:
   Borders(const std::vector<BorderBar>& bars, std::span<const Operand> operands, double tolerance);
 
-  // The vertices begin where the same ones were in the end.
+  // Begins with the positions that the same vertices had at the end of `former`.
   void StartAt(const Borders& former);
   void Run();
-  // Tells for each bar which of several closed surfaces it belongs to, if it lies on the border of one of their parts.
-  // All that touches something open counts as one. Empty when no two surfaces touch.
+  // If the borders belong to several closed surfaces that touch, returns the surface of each bar. Everything that
+  // touches an open surface counts as one. Returns an empty list if no two surfaces touch.
   std::vector<int> FindClosedSurfaces(std::span<const Operand> operands) const;
 
   struct Vertex {
-    int number;                         // among all vertices of all operands
-    ZEOMathPoint origin, place;         // before and now
-    int mergedInto;                     // position in the list: its own, or that of an earlier vertex
-    int surface;                        // that of its own bars
-    std::vector<int> groups;            // on whose borders it lies, sorted
-    ZEOMathVector way, bend;            // direction of a bar of its own; sum of all such directions, long at corners
-    double shortestBar;                 // of its own
-    int nbBars = 0;                     // of its own
-    std::vector<ZEOMathVector> ways{};  // of these bars, where more than two meet
-    bool isShared = false;              // took part in something
+    int number;                  // among all vertices of all operands
+    ZEOMathPoint origin, place;  // original and current position
+    int mergedInto;              // index in the list: its own, or that of the vertex that it was merged into
+    int surface;                 // of its first bar; for others see `_further`
+    std::vector<int> groups;     // the groups on whose borders it lies, sorted
+    ZEOMathVector way, bend;     // direction of one of its bars; sum of the directions of all, which is long at corners
+    double shortestBar;          // length of its shortest bar
+    int nbBars = 0;
+    std::vector<ZEOMathVector> ways{};  // directions of its bars, if there are more than two
+    bool isShared = false;              // something was joined or moved there
     bool isMoved = false;
-    bool isInCrowd = false;  // where thousands lie another one stands for it
+    bool isInCrowd = false;  // one of thousands nearby stands for it
 
     bool IsCorner() const { return nbBars != 2 || bend.Norm() > 0.5; }
   };
   const std::vector<Vertex>& GetVertices() const { return _vertex; }
   int Find(int vertex) const;
 
-  // What became of a given bar: the vertices along it, both ends included, by position in their list.
+  // A given bar, and all vertices that lie on it now, both ends included. Vertices are indices in their list.
   struct Line {
     int group, surface;
     std::vector<int> vertex;
     std::array<int, 2> ends;  // as they were given
-    ZEOMathVector way;        // its direction at first
+    ZEOMathVector way;        // its original direction
   };
   const std::vector<Line>& GetLines() const { return _line; }
 
  private:
-  // The stretch of a line from its vertex `rank` to the next one.
+  // The part of a line from its vertex `rank` to the next one.
   struct Stretch {
     int line, rank;
   };
+  // The place on a piece that is nearest to a vertex: the share of the piece before it, and the squared distance.
   struct Foot {
     int vertex;
     Stretch piece;
@@ -75,7 +75,8 @@ class Borders {
   bool MayMerge(int i, int j, Merging which) const;
   void MergeCrowds(Merging which);
   void MergeCrowd(std::span<const int> vertices, Merging which);
-  // With all that they were merged with. False when both lie on the border of one group, or too far from each other.
+  // Merges two vertices, each with all that it was merged with before. Returns false if both lie on the border of one
+  // group, or if they are too far from each other.
   bool Merge(int one, int two);
   void FollowCorners();
   bool AreBeside(const Vertex& one, const Vertex& two) const;
@@ -101,15 +102,16 @@ class Borders {
   double _tolerance;
   std::vector<Vertex> _vertex;
   std::vector<Line> _line;
-  std::vector<std::pair<int, int>> _further;  // surface and vertex, where surfaces of one operand touch each other
+  std::vector<std::pair<int, int>> _further;  // surface and vertex: other surfaces that touch at a vertex
 };
 
-// A vertex inside a face, with its new place.
+// A vertex inside a face, with its new position.
 struct Follower {
   int number;  // among all vertices of all operands
   ZEOMathPoint place;
 };
-// Those near to borders go part of their way, so that the borders don't pass them.
+// Returns the vertices near borders that were moved. They are moved along with the borders, the less the farther away
+// they are, so that the borders don't pass them.
 std::vector<Follower> GetFollowers(std::span<const Operand> operands, const Borders& borders);
 
 }  // namespace Arrangement

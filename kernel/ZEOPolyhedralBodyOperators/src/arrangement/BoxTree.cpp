@@ -9,7 +9,7 @@ namespace Arrangement {
 
 namespace {
 
-// Spreads 21 bits so that two free ones follow each.
+// Spreads 21 bits, with two free bits behind each of them, for the Z-order curve.
 std::uint64_t Spread(std::uint64_t bits) {
   bits = (bits | bits << 32) & 0x1f00000000ffff;
   bits = (bits | bits << 16) & 0x1f0000ff0000ff;
@@ -24,7 +24,7 @@ struct Place {
   friend auto operator<=>(const Place&, const Place&) = default;
 };
 
-// The items with their places on the curve, in its order.
+// Returns the items with their positions on the curve, sorted by these.
 RawVector<Place> SortAlongCurve(std::span<const BoxTree::Item> items) {
   std::vector<Box> ofBlock(CountBlocks(items.size(), LongBlock));
   ForBlocks(items.size(), LongBlock, [&](int block, int begin, int end) {
@@ -56,14 +56,14 @@ struct Needle {
   double GetCoord(int k) const { return end[k / 3].GetCoord(k % 3); }
 };
 
-// Some of many items, spread over all.
+// Visits some of many items, spread over all.
 template <class Visit>
 void ForSamples(std::size_t count, Visit&& visit) {
   constexpr std::size_t NbSamples = 300;
   for (std::size_t k = 0; k < NbSamples; ++k) visit(static_cast<int>(k * count / NbSamples));
 }
 
-// The width that each item would have for itself in a square as wide as all of them.
+// Returns the width that each item would have if all lay side by side in a square as wide as their common box.
 double GetRoom(std::span<const BoxTree::Item> items) {
   Box all;
   ForSamples(items.size(), [&](int i) { all.Add(items[i].box); });
@@ -76,14 +76,16 @@ ZEOSlantBox GetSlantBox(const Checks::Corners& corners, double margin) {
   return ZEOSlantBox::Around(std::span(corners.at, corners.count), margin);
 }
 
-// Is the box around a bar or triangle many times as wide as itself? Bars of smooth wires are too short to count.
+// Returns whether the axis-aligned box around a bar or triangle is many times as wide as the item itself. Bars of
+// smooth wires are too short to count.
 bool IsTiltedNeedle(const ZEOSlantBox& box, double room) {
   const double x = std::fabs(box.axis[0].GetX()), y = std::fabs(box.axis[0].GetY()), z = std::fabs(box.axis[0].GetZ());
   const double width = 2 * box.half[0] * std::clamp(z, std::min(x, y), std::max(x, y));
   return box.half[1] > 0 ? width > 64 * box.half[1] : width > room;
 }
 
-// Divides them again and again by the coordinate in which they differ most, where nodes of the tree are going to end.
+// Halves the needles again and again by the coordinate of their ends in which they differ most. The halves end where
+// nodes of the tree will end.
 void SortIntoBundles(std::span<Needle> needles) {
   if (needles.size() <= 4) return;
   int widest = 0;
@@ -102,7 +104,7 @@ void SortIntoBundles(std::span<Needle> needles) {
   ForEach(2, needles.size() > LongBlock / 4 ? 1 : 2, [&](int k) { SortIntoBundles(part[k]); });
 }
 
-// The needles into bundles; all others follow them in their order on the curve.
+// Sorts the needles into bundles. All other items follow, in the order of the curve.
 void SortOnlyNeedles(RawVector<Needle>& all, std::span<const BoxTree::Item> items) {
   const RawVector<Place> places = SortAlongCurve(items);
   RawVector<Needle> others = Tabulate(places.size(), LongBlock, [&](int i) { return all[places[i].item]; });
@@ -112,8 +114,8 @@ void SortOnlyNeedles(RawVector<Needle>& all, std::span<const BoxTree::Item> item
   all.insert(all.end(), others.begin(), others.end());
 }
 
-// Brings all with the same first hub to the place of the first of them, and there those with the same others together.
-// So nodes above them have hubs in common.
+// Moves all items with the same first hub to the place of the first of them, and sorts them by their other hubs there.
+// So the nodes above them have hubs in common.
 template <class T, class List>
 void KeepFansTogether(RawVector<T>& sorted, const List& hubsOf) {
   if (hubsOf.empty()) return;
@@ -179,7 +181,7 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   if (share < fewPercent) return BuildAlongCurve(items, hubs);
   RawVector<Needle> needles = Tabulate(items.size(), 4 * ShortBlock, [&](int i) {
     const ZEOSlantBox box = GetSlantBox(getCorners(i), 0);
-    const bool isReversed = box.axis[0] * ZEOMathVector(0.83, 0.47, 0.29) < 0;  // Neighbours run alike.
+    const bool isReversed = box.axis[0] * ZEOMathVector(0.83, 0.47, 0.29) < 0;  // so that neighbours point the same way
     const ZEOMathVector way = (isReversed ? -box.half[0] : box.half[0]) * box.axis[0];
     return Needle{{box.middle - way, box.middle + way}, i, IsTiltedNeedle(box, room)};
   });
@@ -227,7 +229,7 @@ void BoxTree::MakeLevels(std::span<const Item> items, std::span<const Hubs> hubs
   }
 }
 
-// Enough pairs of nodes to keep all threads busy, the same whatever their number.
+// Returns enough pairs of nodes to keep all threads busy, the same ones for any number of threads.
 std::vector<BoxTree::NodePair> BoxTree::GetStartPairs() const {
   std::vector<NodePair> pairs;
   if (_item.size() < 2) return pairs;

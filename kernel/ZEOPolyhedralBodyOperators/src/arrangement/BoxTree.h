@@ -13,7 +13,7 @@
 
 namespace Arrangement {
 
-// Box with rounded limits, never smaller than what it was made for.
+// A box with single-precision limits, never smaller than what it was made for.
 struct Box {
   std::array<float, 3> low{INFINITY, INFINITY, INFINITY}, high{-INFINITY, -INFINITY, -INFINITY};
 
@@ -29,8 +29,9 @@ struct Box {
   }
 };
 
-// Boxes in the order of a space-filling curve, with the boxes of 4, 16, 64 … neighbours above them; no pointers.
-// Items of the same group are no pair, except in group Everyone, whose items pair with all.
+// A bounding volume hierarchy without pointers: boxes in the order of a space-filling curve, and above them the boxes
+// of 4, 16, 64 … neighbours. It finds pairs of items whose boxes meet. Items of the same group are no pair, except in
+// group Everyone, whose items pair with all.
 class BoxTree {
  public:
   static constexpr int Everyone = -1;
@@ -40,18 +41,19 @@ class BoxTree {
     int group = Everyone;
   };
   void Build(std::span<const Item> items);
-  // Of `getItem(i)` for the numbers below the count.
+  // Builds the tree of `getItem(i)` for all i below the count.
   template <class GetItem>
   void Build(std::size_t count, GetItem&& getItem) {
     Build(Tabulate(count, 4 * ShortBlock, getItem));
   }
 
-  // The same for points, bars and triangles, with their corners. The boxes of long needles that stand tilted nearly all
-  // meet: where there are many, the nodes get slanting boxes too, and items farther apart than the gap may be no pair.
+  // Builds the tree of points, bars and triangles with these corners. The boxes of long, tilted needles nearly all
+  // meet. If there are many, the nodes also get oriented boxes, and items that are farther apart than `gap` may be left
+  // out as pairs.
   //
-  // With the numbers of their corners, -1 behind the last one, items with a common corner may also be no pair where
-  // they leave it in directions that differ by more than the slack. Around a vertex with thousands of triangles nearly
-  // all are spared.
+  // `getVertices` gives the numbers of the corners, with -1 behind the last one. With them, two items with a common
+  // corner may also be left out if they leave it in directions that differ by more than `slack`. This spares nearly all
+  // pairs around a vertex with thousands of triangles.
   using GetCorners = std::function<Checks::Corners(int)>;
   using GetVertices = std::function<std::array<int, 3>(int)>;
   template <class GetItem>
@@ -60,30 +62,30 @@ class BoxTree {
     Build(Tabulate(count, 4 * ShortBlock, getItem), getCorners, gap, getVertices, slack);
   }
 
-  // Calls `test(i, j, list)` for each pair whose boxes meet, i < j, on many threads; every call gets the list of its
-  // block. Gives all lists joined; their order is that of the tree and the same in every run.
+  // Calls `test(i, j, list)` for each pair whose boxes meet, i < j, on many threads. Each block of pairs has its own
+  // list. Returns all lists joined; their order is that of the tree, and the same in every run.
   template <class Record, class Test>
   RawVector<Record> Collect(Test&& test) const;
 
-  // Calls `visit(i)` for each item whose box meets the given one, until it answers true.
+  // Calls `visit(i)` for each item whose box meets the given one, until it returns true. Returns whether it did.
   template <class Visit>
   bool Find(const Box& box, Visit&& visit) const;
 
  private:
-  // Four nodes side by side, which are tested at once. Missing ones have empty boxes.
+  // Four nodes side by side, which are tested at once. Missing nodes have empty boxes.
   struct Quad {
     using Floats = float __attribute__((vector_size(16)));
     using Ints = int __attribute__((vector_size(16)));
 
     Floats low[3], high[3];
-    Ints group;  // of all items below, else Everyone
+    Ints group;  // the group of all items below, or Everyone if they differ
 
     Item Get(int k) const {
       return {{{low[0][k], low[1][k], low[2][k]}, {high[0][k], high[1][k], high[2][k]}}, group[k]};
     }
     void Set(int k, const Item& node);
     Item GetAll() const;
-    // All bits for the nodes that may pair with the given one, none for the others.
+    // Returns all bits for the nodes that may pair with the given one, none for the others.
     Ints MayPair(const Item& node) const {
       const auto meets = [&](int axis) {
         return (low[axis] <= node.box.high[axis]) & (high[axis] >= node.box.low[axis]);
@@ -96,8 +98,8 @@ class BoxTree {
     int level, i, j;
   };
 
-  // The vertices that all items of a node share with many others, -1 behind the last one. Items with a common hub are
-  // left to its own tree.
+  // The vertices that all items of a node share with many others (hubs), -1 behind the last one. Pairs with a common
+  // hub are left to the tree of that hub.
   using Hubs = std::array<int, 4>;
   static constexpr Hubs NoHubs{-1, -1, -1, -1};
   struct HubTree;
@@ -127,29 +129,30 @@ class BoxTree {
   template <class Visit>
   bool FindBelow(int level, int quad, const Box& box, Visit& visit) const;
 
-  RawVector<int> _item;                 // of each node of level 0
+  RawVector<int> _item;                 // by node of level 0
   std::vector<RawVector<Quad>> _level;  // node i of a level holds quad i of the one below; the last level is one quad
-  // Whatever rounding does to slanting boxes, a wider gap between them is one.
+  // The smallest gap between oriented boxes that can't come from rounding.
   static constexpr double Rounding = 0x1p-6;
-  // By level and node, or none at all.
+  // By level and node; empty if there are none.
   std::vector<RawVector<ZEOSlantBox>> _slant;
   std::vector<RawVector<Hubs>> _hubs;
   std::vector<HubTree> _hubTrees;
 };
 
-// The items around one hub, in a tree of the directions in which they leave it; or around a bar between two hubs.
+// The items around a hub, in a tree of the directions in which they leave it. Or the items around a bar between two
+// hubs, or around a spine.
 struct BoxTree::HubTree {
   std::vector<int> item;  // ascending
   BoxTree tree;
 };
 
-// Calls `visit(i, j)` for the nodes of two quads that may pair; above the items also for a node with itself.
+// Calls `visit(i, j)` for the nodes of two quads that may pair; above level 0 also for a node with itself.
 template <class Visit>
 void BoxTree::Split(const NodePair& pair, Visit&& visit) const {
   const Quad &one = _level[pair.level][pair.i], &two = _level[pair.level][pair.j];
   const auto row = [&](int k) { return two.MayPair(one.Get(k)) & (Quad::Ints{1, 2, 4, 8} << 4 * k); };
   const Quad::Ints rows = row(0) | row(1) | row(2) | row(3);
-  unsigned int bits = rows[0] | rows[1] | rows[2] | rows[3];  // 4 i + j for the nodes i and j
+  unsigned int bits = rows[0] | rows[1] | rows[2] | rows[3];  // bit 4 i + j for the nodes i and j
   constexpr unsigned int Ascending = 0x08ce, Equal = 0x8421;
   if (pair.i == pair.j) bits &= pair.level > 0 ? Ascending | Equal : Ascending;
   for (; bits != 0; bits &= bits - 1) {

@@ -5,16 +5,17 @@
 #include <cmath>
 #include <cstdint>
 
-// All elements leave the marks of their groups in the tiles of a coarse grid. Those in tiles with several marks do the
-// same in the 8 x 8 x 8 cells of these tiles, and those that find several marks there too are selected.
+// A grid with two levels. Each element puts the mark of its group into the tiles of a coarse grid that it may touch.
+// Elements in tiles with several marks do the same in the 8 x 8 x 8 cells of these tiles, and those that find several
+// marks there too are selected.
 namespace Arrangement {
 
 namespace {
 
-using Mark = std::uint16_t;  // 0 none, else the group + 1
+using Mark = std::uint16_t;  // 0 for none, otherwise the group + 1
 constexpr Mark Several = 0xffff;
 
-// Groups beyond the marks count as several at once: that only selects more.
+// Groups that don't fit into a mark count as several groups: that only selects more.
 Mark GetMark(const GroupedElements& list, int element) {
   const int group = list.groupOf.empty() ? list.group : list.groupOf[element];
   return group >= 0 && group < Several ? static_cast<Mark>(group + 1) : Several;
@@ -27,29 +28,31 @@ void AddMark(Mark& place, Mark mark) {
   if (old != mark && old != Several) shared.store(Several, std::memory_order_relaxed);
 }
 
-// The cells that something may touch: in bytes 0 to 2 the lowest one along each axis, in 4 to 6 the highest one,
-// counted down from 255. So the bytewise minimum covers two spans. The first and the last tile lie outside the grid.
+// The cells that something may touch: bytes 0 to 2 are the lowest cell along each axis, bytes 4 to 6 the highest one,
+// counted down from 255. So the bytewise minimum of two spans covers both. The first and the last tile lie outside the
+// grid.
 using Span = std::uint8_t __attribute__((vector_size(8)));
 constexpr int TileShift = 3, TileSize = 1 << TileShift, MostCells = 256 - 2 * TileSize;
 
-// Cells from and to, both included.
+// A range of cells, both ends included.
 struct Range {
   int from[3], to[3];
 
   bool IsEmpty() const { return from[0] > to[0] || from[1] > to[1] || from[2] > to[2]; }
-  // Whether it lies in at most two blocks of 2^shift cells along each axis.
+  // Returns whether it lies in at most two blocks of 2^shift cells along each axis.
   bool IsSmall(int shift) const {
     const auto count = [&](int axis) { return (to[axis] >> shift) - (from[axis] >> shift); };
     return (count(0) | count(1) | count(2)) < 2;
   }
-  // Calls `visit(x, y, z)` for these blocks.
+  // Calls `visit(x, y, z)` for all blocks of 2^shift cells in the range.
   template <class Visit>
   void ForEachBlock(int shift, Visit&& visit) const {
     for (int z = from[2] >> shift; z <= to[2] >> shift; ++z)
       for (int y = from[1] >> shift; y <= to[1] >> shift; ++y)
         for (int x = from[0] >> shift; x <= to[0] >> shift; ++x) visit(x, y, z);
   }
-  // The same for a small range. Eight calls, some of them alike, are quicker than loops of unforeseen lengths.
+  // Visits the blocks of a small range. Eight calls, some of them for the same block, are faster than loops whose
+  // lengths can't be predicted.
   template <class Visit>
   [[gnu::flatten]] void ForEachCorner(int shift, Visit&& visit) const {
     const auto alongX = [&](int y, int z) { visit(from[0] >> shift, y, z), visit(to[0] >> shift, y, z); };
@@ -66,10 +69,10 @@ struct Range {
   }
 };
 
-// An element that is larger than a few cells lies between four pairs of planes, which keep most cells of its box off.
+// Four pairs of parallel planes around an element that is larger than a few cells. They exclude most cells of its box.
 class Slabs {
  public:
-  // In cells.
+  // Takes corners and margin in cells.
   Slabs(const std::array<ZEOMathPoint, 3>& corner, double margin) : _margin(margin) {
     const ZEOMathVector bar = corner[1] - corner[0];
     ZEOMathVector normal = bar ^ (corner[2] - corner[0]);
@@ -94,7 +97,7 @@ class Slabs {
  private:
   struct Slab {
     ZEOMathVector way;
-    double low, high, width;  // along it: of the element, and of a cell
+    double low, high, width;  // along `way`: extent of the element, and width of a cell
   };
   std::array<Slab, 4> _slab;
   double _margin;
@@ -103,10 +106,11 @@ class Slabs {
 class CellGrid {
  public:
   CellGrid(std::span<const GroupedElements> lists, const ZEOMathBox& box, double margin) : _lists(lists) {
-    constexpr double CellsPerRoot = 2.5;  // a side, for the cube root of the number of vertices
+    constexpr double CellsPerRoot = 2.5;  // along a side, for the cubic root of the number of vertices
     const double count = EstimateVerticesIn(box);
     const double widest = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
-    constexpr double CellsPerElement = 4;  // along one of mean length: long needles must not walk through many
+    // Along an element of average length: long needles shouldn't pass through many cells.
+    constexpr double CellsPerElement = 4;
     const double size = std::max({widest / std::clamp(CellsPerRoot * std::cbrt(count), 4.0, MostCells - 1.0),
                                   EstimateLengthIn(box) / CellsPerElement, 4 * margin});
     _scale = size > 0 ? 1 / size : 1;
@@ -146,7 +150,7 @@ class CellGrid {
     return count;
   }
 
-  // The mean length of the elements, as far as they lie in the box.
+  // Returns the average length of the elements, counting only what lies in the box.
   double EstimateLengthIn(const ZEOMathBox& box) const {
     constexpr std::size_t NbSamples = 100;
     double sum = 0, count = 0;
@@ -188,13 +192,13 @@ class CellGrid {
     return {{from(0), from(1), from(2)}, {to(0), to(1), to(2)}};
   }
   int GetTile(int x, int y, int z) const { return ((z - 1) * _nbTiles[1] + y - 1) * _nbTiles[0] + x - 1; }
-  // Null in a tile that has no cells.
+  // Returns null in a tile without cells.
   Mark* GetCell(int x, int y, int z) {
     const int first = _firstCell[GetTile(x >> TileShift, y >> TileShift, z >> TileShift)];
     return first < 0 ? nullptr : &_cell[first + ((z & 7) << 6 | (y & 7) << 3 | (x & 7))];
   }
 
-  // Calls `visit(x, y, z)` for the tiles or cells, as the shift says, that an element may touch.
+  // Calls `visit(x, y, z)` for the tiles or cells, depending on `shift`, that an element may touch.
   template <class Visit>
   void ForEachPlace(int list, int element, int shift, Visit&& visit) const {
     const Range range = GetRange(GetSpan(list, element));
@@ -220,7 +224,8 @@ class CellGrid {
 
   // ---- Tiles ----
 
-  // Most elements are small and lie in the same tiles as the one before, so that nothing needs to be asked again.
+  // The tiles of the previous element. Most elements are small and lie in the same tiles as the one before, so that
+  // nothing is left to do.
   class LastTiles {
    public:
     bool Repeats(Span span, const CellGrid& grid) {
@@ -293,7 +298,7 @@ class CellGrid {
 
   std::span<const GroupedElements> _lists;
   ZEOMathPoint _low;
-  double _scale, _margin;              // cells to a unit of length; in cells
+  double _scale, _margin;              // number of cells per unit of length; in cells
   int _last[3], _nbTiles[3];           // along each axis: the last cell, and the tiles of the grid
   std::vector<RawVector<Span>> _span;  // by list and vertex
   std::vector<Mark> _tile;

@@ -13,7 +13,7 @@ namespace {
 
 using namespace Arrangement;
 
-// Whether all points lie in a triangle, but for rounding.
+// Returns whether all points lie in a triangle, except for rounding.
 bool AreIn(const std::array<Real3, 3>& points, const std::array<Real3, 3>& triangle) {
   const Real3 normal = GetUnit(Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]));
   const bool hasArea = Dot(normal, normal) > 0;
@@ -27,7 +27,7 @@ bool AreIn(const std::array<Real3, 3>& points, const std::array<Real3, 3>& trian
          });
 }
 
-// Whether the triangle that the cut made the element of lies in those of its operands.
+// Returns whether the triangle of which the cut made the element lies in the triangles of its operands.
 bool IsInOwnPlace(const ZEOPolyArrangement::Core& core, const Element& element) {
   const Band& band = core.mesh->band;
   const auto& [a, b, c] = band.plane[element.plane];
@@ -42,12 +42,13 @@ bool IsInOwnPlace(const ZEOPolyArrangement::Core& core, const Element& element) 
   });
 }
 
-// Only elements that were bent or whose corners moved can have come across others: all the rest are the operands' own,
-// and were found not to meet, or pieces of these, which the cut leaves no crossings but for rounding.
+// Returns whether elements of the result pass through each other. Only those that were bent or whose corners were moved
+// can do so. All others are elements of the operands, which were found not to meet, or pieces of these, between which
+// the cut leaves no crossings except for rounding.
 bool HasCrossings(const ZEOPolyArrangement::Core& core, const std::vector<bool>& isKept) {
   const Band& band = core.mesh->band;
   const bool mayBeBent = Limits::Bent * band.grid.GetStep() > core.options.GetQDTolerance().GetResolution();
-  std::vector<unsigned char> isBent(core.regions.isBent.size());  // as straightening left them
+  std::vector<unsigned char> isBent(core.regions.isBent.size());  // by vertex that is left after straightening
   for (std::size_t vertex = 0; vertex < isBent.size(); ++vertex)
     if (core.regions.isBent[vertex]) isBent[band.Find(static_cast<int>(vertex))] = 1;
   const auto isBentAt = [&](int vertex) { return vertex >= 0 && isBent[vertex]; };
@@ -72,16 +73,18 @@ bool ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bo
   if (!_isCut) return true;
   ZEOPolyBodyGeoServicesHelper helper;
   const auto isChecked = [&](const auto& own) { return helper.GetCertificate(own->body.Get()) == Poly::eOriginReady; };
-  // An operand may cross itself anywhere. To look at those that nobody checked is worth it when they are smaller.
+  // An operand may intersect itself anywhere. Checking those that nobody has checked is only worth it if they are
+  // smaller than the result.
   int nbUnchecked = 0, nbTriangles = 0;
   for (const auto& own : operand)
     if (!isChecked(own)) nbUnchecked += own->flat.nbTriangles;
   for (int i = 1; i <= result.GetNbFaces(); ++i)
     nbTriangles += result.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
-  if (nbUnchecked > nbTriangles && !HasParts()) return true;  // Of an open result nobody else can tell.
+  // A part is checked in any case: nobody else can do that for an open result.
+  if (nbUnchecked > nbTriangles && !HasParts()) return true;
   ZEOSoftwareConfiguration* configuration = options.GetSoftwareConfiguration();
   const ZEOTolerance& tolerance = options.GetQDTolerance();
-  // Parts take the word of each face for where the matter is.
+  // In parts, each face alone tells where matter is, so all faces have to be right.
   for (const auto& own : operand)
     if (ZEOPolyIsZEOBodyReady(own->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return !HasParts();
 

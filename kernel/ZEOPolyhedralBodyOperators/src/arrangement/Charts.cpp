@@ -7,23 +7,24 @@
 #include "UnionFind.h"
 #include "ZEOPolyhedralObjects/ZEOPolyMeshBars.h"
 
-// Triangles that hang together and face along the same axis make a piece. Seen along that axis they all turn the same
-// way, so they cover each place as often as the border of the piece winds around it. The chart of a piece is where that
-// is once.
+// Connected triangles that face along the same axis make a piece. Seen along that axis they all have the same
+// orientation, so the number of them that cover a point is the winding number of the piece's border around it. The
+// chart of a piece is the part where that number is one.
 namespace Checks {
 
 namespace {
 
 using namespace Arrangement;
 
-// Seen from the end of an axis, or from its other end: 2 * axis, 2 * axis + 1.
+// A view along an axis: 2 * axis from its positive end, 2 * axis + 1 from its negative one.
 using View = signed char;
 constexpr View NoView = -1;
 
-// The view that shows a triangle largest, counter-clockwise; none when rounding could have turned it.
+// Returns the view in which the triangle is largest and counter-clockwise, or `NoView` if rounding could have reversed
+// it.
 View GetView(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c) {
   const ZEOMathVector u = b - a, v = c - a, normal = u ^ v;
-  // With equal weights rounding would decide for each triangle of a face at 45 degrees.
+  // With equal weights, rounding would decide for each triangle of a face at 45 degrees.
   const double x = std::fabs(normal.GetX()), y = 1.03 * std::fabs(normal.GetY()), z = 1.07 * std::fabs(normal.GetZ());
   const int axis = x > y && x > z ? 0 : y > z ? 1 : 2;
   const double size = normal.GetCoord(axis);
@@ -41,7 +42,7 @@ Place See(const ZEOMathPoint& point, View view) {
   return {view % 2 == 0 ? x : -x, y};
 }
 
-// A raster over a piece that knows the cells which the border leaves alone and winds around at most once.
+// A raster over a piece. It knows the cells that the border doesn't touch and winds around at most once.
 class Raster {
  public:
   Raster(std::span<const Segment> border, int nbTriangles) {
@@ -59,7 +60,7 @@ class Raster {
     CountDoubts(cells);
   }
 
-  // Whether the piece covers all cells of the triangle's box at most once.
+  // Returns whether the piece covers all cells of the triangle's box at most once.
   bool IsAlone(const Place& a, const Place& b, const Place& c) const {
     const Place low = ToCells({std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y})});
     const Place high = ToCells({std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y})});
@@ -71,7 +72,7 @@ class Raster {
 
  private:
   struct Cell {
-    int step = 0;  // of the winding number, along the middle of the row
+    int step = 0;  // change of the winding number, along the middle of the row
     bool isOnBorder = false;
   };
   static constexpr double Margin = 0.01;  // of a cell, far beyond all rounding
@@ -110,7 +111,9 @@ class Raster {
 
   Place _low, _scale;
   int _nbColumns, _nbRows;
-  std::vector<int> _doubts;  // by corner of the cells: how many on its left and below it may be covered more than once
+  // By corner of the cells: the number of cells on its left and below it that may be covered more than once (a
+  // summed-area table).
+  std::vector<int> _doubts;
 };
 
 class ChartFinder {
@@ -154,7 +157,7 @@ class ChartFinder {
     SortPairs(_border);
   }
 
-  // Only for pieces that have an inside.
+  // Makes rasters of the pieces that have an inside.
   void MakeRasters() {
     RawVector<int> size = Repeat(_count, 0);
     const RawVector<int> stretch = FindRuns(_piece, std::equal_to());
@@ -178,8 +181,8 @@ class ChartFinder {
 
   // ---- Fans ----
 
-  // The boxes of all triangles around a vertex meet there. Where they are many, as at the tip of a cone, they make a
-  // chart of their own if they lie side by side.
+  // The boxes of all triangles around a vertex meet there. If there are many, as at the tip of a cone, they get a chart
+  // of their own, provided that they lie side by side.
   void AddFans(RawVector<int>& charts) const {
     constexpr int Many = 50;
     std::vector<int> nbAround(_position.size());
@@ -187,7 +190,7 @@ class ChartFinder {
       if (charts[t] < 0)
         for (const int vertex : _bars.GetCorners(t)) ++nbAround[vertex];
     int nbCharts = static_cast<int>(_raster.size());
-    std::vector<char> isSeen;  // by half-bar
+    std::vector<char> isSeen;  // by half-edge
     for (int half = 0; half < 3 * _count; ++half) {
       if (charts[half / 3] >= 0 || nbAround[_bars.GetStart(half)] < Many) continue;
       isSeen.resize(3 * _count);
@@ -201,13 +204,13 @@ class ChartFinder {
     }
   }
 
-  // -1 unless just two triangles meet there.
+  // Returns the opposite half-edge, or -1 unless just two triangles meet there.
   int GetOpposite(int half) const {
     const int other = _bars.GetAround(half);
     return other != half && _bars.GetAround(other) == half ? other : -1;
   }
 
-  // The half-bars that start at the same vertex, of triangles that hang together there.
+  // Returns the half-edges that start at the same vertex, of triangles that are connected there.
   std::vector<int> GetFan(int start) const {
     using Bars = ZEOPolyMeshBars;
     std::vector<int> fan = {start};
@@ -217,7 +220,8 @@ class ChartFinder {
     return fan;
   }
 
-  // Seen from one side they all turn the same way, and go round the vertex no more than once.
+  // Returns whether all triangles have the same orientation seen from one side, and surround the vertex no more than
+  // once.
   bool AreSideBySide(const std::vector<int>& fan) const {
     const auto getArms = [&](int half) {
       const ZEOMathPoint& tip = _position[_bars.GetStart(half)];
@@ -244,8 +248,8 @@ class ChartFinder {
   std::span<const ZEOMathPoint> _position;
   const int _count;
   RawVector<View> _view;                   // by triangle
-  RawVector<int> _piece;                   // by triangle: the first one of its piece
-  RawVector<std::pair<int, int>> _border;  // piece and half-bar, sorted
+  RawVector<int> _piece;                   // by triangle: the first triangle of its piece
+  RawVector<std::pair<int, int>> _border;  // piece and half-edge, sorted
   RawVector<int> _chartOf;                 // by piece, -1 for none
   std::vector<std::optional<Raster>> _raster;
 };

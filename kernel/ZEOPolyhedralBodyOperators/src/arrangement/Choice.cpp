@@ -17,7 +17,7 @@ Choice::Choice(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::
   OrientWalls();
 }
 
-// Neighbouring regions of equal matter become one volume; those that only touch stay apart.
+// Makes volumes of neighbouring regions with equal matter. Regions that only touch stay apart.
 void Choice::ChooseMatter() {
   const Regions& regions = _core.regions;
   std::vector<int> matter(regions.nbRegions);
@@ -33,7 +33,7 @@ void Choice::ChooseMatter() {
       join(patch.region[0], patch.region[1]);
       continue;
     }
-    // Where layers vanished, what they kept apart has come together.
+    // Where layers have vanished, the regions that they separated meet each other.
     std::vector<int> behind;
     for (const Patch::Part& part : patch.parts) behind.push_back(regions.GetRegion(part, 1));
     for (const Patch::Part& part : patch.parts) {
@@ -80,12 +80,12 @@ void Choice::MergeThinVolumes() {
   }
 }
 
-// A triangle is kept when the matter on its two sides differs, and then faces out of the matter. Of patches that fell
-// together the sides that see the same cancel.
+// Keeps a patch if the matter on its two sides differs, so that it faces out of the matter. Otherwise the rule decides.
+// In a patch that was merged from several, sides with the same matter cancel.
 void Choice::ChoosePatch(int number) {
   const Patch& patch = _core.regions.patch[number];
   Kept& kept = _kept[number];
-  bool isLayer = false;  // one that vanished, with the same on both sides of it
+  bool isLayer = false;  // a layer has vanished that had the same volume on both sides
   if (patch.parts.empty()) {
     kept.volume = {_volumeOf[patch.region[0]], _volumeOf[patch.region[1]]};
   } else {
@@ -132,7 +132,7 @@ Choice::Uses Choice::GetUses(const ZEOPolyArrangement::Core::BarRecord& record) 
   return kept;
 }
 
-// Two-sided faces and walls between volumes may face either way, so neighbours are wound alike.
+// Orients two-sided faces and walls between volumes like their neighbours, since they may face either way.
 void Choice::OrientWalls() {
   const auto isFree = [](const Kept& kept) {
     return kept.sense != 0 && (kept.isTwoSided || (kept.volume[0] != 0 && kept.volume[1] != 0));
@@ -140,7 +140,7 @@ void Choice::OrientWalls() {
   if (std::none_of(_kept.begin(), _kept.end(), isFree)) return;
   struct Link {
     int to;
-    bool isTurned;  // wound against this one at first
+    bool isTurned;  // it faces against this one at first
   };
   std::vector<std::vector<Link>> links(_kept.size());
   for (const auto& record : _core.bar) {

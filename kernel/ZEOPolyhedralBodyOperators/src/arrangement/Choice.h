@@ -8,8 +8,8 @@
 
 namespace Arrangement {
 
-// What of an arrangement a rule chooses: the matter, its volumes, and the sheets around and between them. What is too
-// thin has gone already.
+// What a rule chooses from an arrangement: the matter, its volumes, and the sheets around and between them. Whatever is
+// too thin has been removed.
 class Choice {
  public:
   Choice(const ZEOPolyArrangement& arrangement, const ZEOPolyArrangement::Core& core,
@@ -17,21 +17,21 @@ class Choice {
 
   int GetNbVolumes() const { return _nbVolumes; }  // numbered from 1
   int GetVolume(int region) const { return _volumeOf[region]; }
-  // Whether the region's own volume was too thin, and went into a neighbour.
+  // Returns whether the region was part of a volume that was too thin, and was given to a neighbour.
   bool IsThin(int region) const { return !_isThin.empty() && _isThin[region]; }
   void DropVolumes();
 
-  // A patch or sheet as the result has it.
+  // How the result has a patch or sheet.
   struct Kept {
-    short sense = 0;  // 0 dropped, -1 turned round
+    short sense = 0;  // 0 if it is dropped, -1 if it is reversed
     bool isTwoSided = false;
-    std::array<int, 2> volume{0, 0};  // in front and behind, as it is turned
+    std::array<int, 2> volume{0, 0};  // in front and behind, after reversing
   };
   const Kept& Get(int sheet) const { return _kept[(_keptOf.empty() ? _core.regions.patchOf : _keptOf)[sheet]]; }
   const Kept& Get(const BarUse& use) const { return Get(_core.regions.GetSheet(*_core.mesh, use.triangle)); }
   void Set(int sheet, const Kept& kept);
 
-  // The kept triangles around a bar.
+  // Returns the half-edges of the kept triangles around a bar.
   using Uses = ZEOSmallVector<BarUse, 2>;
   Uses GetUses(const ZEOPolyArrangement::Core::BarRecord& record) const;
   bool RunsReversed(const BarUse& use) const { return use.isReversed != (Get(use).sense < 0); }
@@ -52,7 +52,7 @@ class Choice {
   std::vector<bool> _isThin;   // by region; may be empty
   int _nbVolumes = 0;
   std::vector<Kept> _kept;   // by patch, then those of sheets that differ from their patches
-  std::vector<int> _keptOf;  // by sheet. Empty: all are as their patches
+  std::vector<int> _keptOf;  // by sheet: its entry there; empty if all sheets are as their patches
 };
 
 }  // namespace Arrangement

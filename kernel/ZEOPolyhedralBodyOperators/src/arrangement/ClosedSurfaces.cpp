@@ -10,12 +10,12 @@ namespace Arrangement {
 
 namespace {
 
-// Of a bar by a part of a surface.
+// A half-edge: a bar along a part of a surface.
 struct Use {
   Bar bar;
   int part;
-  int line;      // that runs there
-  bool isAlong;  // from the lower vertex of the bar to the higher one
+  int line;      // the line that runs there
+  bool isAlong;  // it runs from the lower vertex of the bar to the higher one
   friend auto operator<=>(const Use&, const Use&) = default;
 };
 using BarUses = std::span<const Use>;
@@ -32,10 +32,10 @@ UnionFind JoinTouching(const std::vector<Use>& uses, int nbParts, std::size_t nb
   return touching;
 }
 
-// Where closed surfaces touch, those of their parts belong together that have matter between them. The angles between
-// the parts around common bars tell which these are: each part has matter on one side, so that matter and void take
-// turns. Where two parts lie on each other, as closed surfaces give a wall twice that they have in common, there is no
-// matter between them, and each takes the side of its own surface.
+// Finds out which parts belong to the same closed surface, where several such surfaces touch: those with matter between
+// them. Angles around common bars show where the matter is: each part has it on one side, so that matter and void
+// alternate. Two parts may coincide, since closed surfaces with a common wall both have that wall. Then there is no
+// matter between them, and each part takes the side of its own surface.
 class MatterFinder {
  public:
   MatterFinder(const Borders& borders, std::span<const Operand> operands, std::span<const BarUses> bars, int nbParts,
@@ -65,25 +65,25 @@ class MatterFinder {
 
  private:
   enum Side { Unknown = 0, Front = 1, Behind = -1 };
-  // How a surface goes on at its border.
+  // How a surface continues at its border.
   struct Wing {
-    ZEOMathVector way{0, 0, 0};  // to a place in it
-    bool isWoundAlong = false;   // its triangle there, with the line
+    ZEOMathVector way{0, 0, 0};  // from the line into the surface
+    bool isWoundAlong = false;   // its triangle there runs along the line, not against it
   };
-  // One part at a bar.
+  // A part of a surface that ends at a bar.
   struct Spoke {
-    double angle, slack;  // around the bar
+    double angle, slack;  // around the bar; how wrong the angle may be
     int part;
-    bool isFrontNext;  // looks to the next spoke
-    int twin = -1;     // the spoke before or after it that lies on it; their order is open
+    bool isFrontNext;  // its front faces the next spoke
+    int twin = -1;     // the spoke before or after it, if both coincide: their order is open
   };
   // The spokes around a bar, counter-clockwise seen from its end. Their number is even.
   struct Wheel {
     std::vector<Spoke> spokes;
-    int matter = -1;  // follows the spokes with even numbers: 0, with odd ones: 1; -1 is unknown
+    int matter = -1;  // 0 if matter follows the spokes with even numbers, 1 if it follows the odd ones, -1 if unknown
 
     bool HasMatterNext(int spoke) const { return spoke % 2 == matter; }
-    // On which side the spoke has matter if it has the given place.
+    // Returns on which side the spoke has matter if it is at the given place of the wheel.
     Side GetSide(const Spoke& spoke, int place) const {
       return spoke.isFrontNext == HasMatterNext(place) ? Front : Behind;
     }
@@ -145,7 +145,8 @@ class MatterFinder {
     return spokes;
   }
 
-  // Nothing is known of a bar where a surface is open, or where more than two parts lie on each other.
+  // Adds the wheel of a bar. Leaves out bars where a surface is open or more than two parts coincide: they show
+  // nothing.
   void AddWheel(BarUses uses) {
     if (uses.size() % 2 != 0) return;
     Wheel wheel{GetSpokes(uses)};
@@ -174,7 +175,7 @@ class MatterFinder {
     for (int i = 0; i < std::ssize(wheel.spokes); ++i)
       if (wheel.spokes[i].twin < 0) SetSide(wheel.spokes[i].part, wheel.GetSide(wheel.spokes[i], i));
   }
-  // What is known of parts tells of others around their bars.
+  // Derives the sides of other parts from those that are known, around their common bars.
   void Spread() {
     for (; _nbSpread < _reached.size(); ++_nbSpread) {
       const int part = _reached[_nbSpread];
@@ -192,11 +193,12 @@ class MatterFinder {
     }
   }
 
-  // Where both sides of a wall are alike. Mostly the parts of one surface were given one after the other.
+  // Chooses between the two parts of a wall if the angles don't. Each part prefers neighbours with near numbers, since
+  // the parts of one surface were mostly given one after the other.
   void ChooseSidesOfWalls() {
     for (int part = 0; part < std::ssize(_side); ++part) {
       if (_side[part] != Unknown) continue;
-      std::int64_t preference = 0;  // for the front
+      std::int64_t preference = 0;  // positive for the front
       bool isWall = false;
       for (const auto& [number, i] : _placesOf[part]) {
         const Wheel& wheel = _wheel[number];
@@ -217,7 +219,7 @@ class MatterFinder {
     }
   }
 
-  // Surfaces that only touch along bars enclose matter, not void.
+  // Chooses the sides that are left so that surfaces which only touch along bars enclose matter, not void.
   void ChooseOtherSides() {
     for (int first = 0; first < std::ssize(_side); ++first) {
       if (_side[first] != Unknown || _placesOf[first].empty()) continue;
@@ -235,7 +237,8 @@ class MatterFinder {
     }
   }
 
-  // The one that has matter where the place asks for it, or -1.
+  // Returns the part at a place of the wheel; of two that coincide, the one that has matter on the side where it is
+  // there. Returns -1 if there is none.
   int FindPart(const Wheel& wheel, int place) const {
     const Spoke& spoke = wheel.spokes[place];
     if (_side[spoke.part] == wheel.GetSide(spoke, place)) return spoke.part;
@@ -249,15 +252,15 @@ class MatterFinder {
   std::vector<Wing> _wing;  // by line
   std::vector<Wheel> _wheel;
   std::vector<std::vector<Place>> _placesOf;  // by part
-  std::vector<double> _volume;                // by part, six times that below it
-  std::vector<Side> _side;                    // by part: where its matter is
+  std::vector<double> _volume;                // by part: six times the volume between it and a common point
+  std::vector<Side> _side;                    // by part: the side on which it has matter
   std::vector<int> _reached;                  // parts whose side is known
-  std::size_t _nbSpread = 0;                  // of these, that told others
+  std::size_t _nbSpread = 0;                  // number of these from which others were derived
 };
 
-// Two parts belong together at a bar when all others around it close each other there. Where that decides nothing,
-// the matter between them does first; then the first two do: mostly the parts of one surface were given one after the
-// other.
+// Joins parts to closed surfaces. Two parts belong together at a bar if all others around it close each other there. If
+// this decides nothing more, the matter between parts does. After that, the first two parts at a bar are joined, since
+// the parts of one surface were mostly given one after the other.
 template <class JoinByMatter>
 void JoinParts(std::vector<BarUses> open, UnionFind& surfaces, JoinByMatter&& joinByMatter) {
   std::vector<int> odd;
@@ -270,7 +273,7 @@ void JoinParts(std::vector<BarUses> open, UnionFind& surfaces, JoinByMatter&& jo
     }
     const bool isDecided = odd.size() <= 2;
     if (odd.size() == 2 || (isStuck && !isDecided)) surfaces.Join(odd[0], odd[1]);
-    isStuck &= isDecided;  // This may decide all others.
+    isStuck &= isDecided;  // This may decide the others.
     return isDecided;
   };
   while (!open.empty()) {

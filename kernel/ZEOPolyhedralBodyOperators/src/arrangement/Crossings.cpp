@@ -17,7 +17,8 @@ Box GetBox(const Band& band, const Element& element) {
   return box;
 }
 
-// The candidates whose boxes meet those of the suspects; all, when few could be spared. Triangles stand in front.
+// Returns the candidates whose boxes meet those of the suspects, or all of them if few could be left out. Triangles
+// come first.
 RawVector<int> GetSurroundings(const Band& band, std::span<const int> suspects, std::span<const int> candidates) {
   const bool takesAll = 2 * suspects.size() > candidates.size();
   BoxTree tree;
@@ -31,7 +32,7 @@ RawVector<int> GetSurroundings(const Band& band, std::span<const int> suspects, 
   return near;
 }
 
-// As the checks want them, with only the vertices that they use.
+// Converts elements for the checks, with only the vertices that they use.
 Checks::Elements GetElements(const Mesh& mesh, std::span<const int> numbers) {
   Checks::Elements elements;
   elements.first = {0, static_cast<int>(numbers.size())};

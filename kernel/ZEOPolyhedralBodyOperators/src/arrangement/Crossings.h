@@ -6,8 +6,8 @@
 
 namespace Arrangement {
 
-// Looks around some elements of the band for those that pass through each other by more than the depth, and gives them.
-// Only elements count that are among the candidates, as all suspects are.
+// Returns the elements around some suspects of the band that pass through each other by more than `depth`. Only
+// candidates are tested; all suspects have to be among them.
 std::vector<int> FindCrossingElements(const Mesh& mesh, std::span<const int> suspects, std::span<const int> candidates,
                                       double depth);
 
