@@ -17,7 +17,7 @@ double GetLength(const Core& core, Bar bar) {
   return core.mesh->GetPosition(bar.a).DistanceTo(core.mesh->GetPosition(bar.b));
 }
 
-// From the bar to the far corner of each of the operand's triangles around it.
+// Returns the height vector over the bar of each of the operand's triangles around it.
 std::vector<ZEOMathVector> GetHeights(const Core& core, int bar, const Cutter& operand) {
   std::vector<ZEOMathVector> heights;
   for (const BarUse& use : core.cutters.GetUsesOn(bar, operand))
@@ -49,7 +49,7 @@ bool IsDoubtful(const Core& core, int bar, const Cutter& one, const Cutter& two)
   return false;
 }
 
-// The bars that can't tell as a graph, whose nodes are their vertices.
+// The unreliable bars as a graph, whose nodes are their vertices. Lines are closed by finding paths in it.
 class MeetingLines::Finder {
  public:
   Finder(const Core& core, const Cutter& one, const Cutter& two, MeetingLines& lines)
@@ -68,7 +68,7 @@ class MeetingLines::Finder {
   }
 
  private:
-  // That is still better than a way that parts nothing, or than one beside a wire.
+  // ^ A detour that is up to ten times as long is still better than a path that divides nothing, or one beside a wire.
   static constexpr double Detour = 10;
 
   struct Link {
@@ -76,21 +76,21 @@ class MeetingLines::Finder {
     int from, to;  // nodes
     double length;
     bool isOfWire = false;
-    int found = -1;  // rank among the bars found
+    int found = -1;  // index in `_lines._bar`
   };
   struct Node {
     int vertex;
-    int flow = 0;            // lines that arrive here, less those that leave
-    bool isReached = false;  // there are some
+    int flow = 0;            // number of lines that arrive here, less those that leave
+    bool isReached = false;  // a line arrives or leaves along a reliable bar
     bool isEnd = false;      // lines may end here: at a border, a fold, or the border of a wide common area
     bool isAtArea = false;   // at a narrow common area
-    int outline = -1;        // the lowest node of all that hang together over links
-    int group = -1;          // and of those that do over areas too
-    double way = 1e300;      // while ways are looked for: the length of the shortest, and its last link
+    int outline = -1;        // the lowest node of all that are connected over links
+    int group = -1;          // the lowest node of all that are connected over links and areas
+    double way = 1e300;      // during a search: length of the shortest path to here, and its last link
     const Link* last = nullptr;
   };
 
-  // Patches on both operands, and what hangs together of them.
+  // Finds the patches that lie on both operands, and the areas that connected ones form.
   void FindCommonAreas() {
     for (const int patch : _cutters.GetPlace(_two).patch)
       if (_cutters.GetOrientationOn(patch, _one) != 0) _common.push_back(patch);
@@ -104,16 +104,16 @@ class MeetingLines::Finder {
     }
     for (int i = 0; i < std::ssize(_common); ++i) _area.push_back(areas.Find(i));
   }
-  // -1 for a patch that is not common.
+  // Returns the rank of a patch among the common ones, or -1.
   int FindCommon(int patch) const {
     const auto found = std::ranges::lower_bound(_common, patch);
     return found != _common.end() && *found == patch ? static_cast<int>(found - _common.begin()) : -1;
   }
 
-  // The operands' triangles around a bar.
+  // Numbers of the operands' triangles around a bar.
   struct TrianglesAround {
     int one = 0, two = 0, common = 0;
-    int area = -1;  // of one of the common ones
+    int area = -1;  // that of one of the common triangles
     bool IsMeeting() const { return one > 0 && two > 0; }
   };
   TrianglesAround CountAround(int bar) const {
@@ -131,7 +131,7 @@ class MeetingLines::Finder {
     return around;
   }
 
-  // Whether a line along the bar would part nothing: one of the operands has a single patch there.
+  // Returns whether a line along the bar would divide nothing, since one of the operands has a single patch there.
   bool IsInsidePatch(int bar) const {
     return std::ranges::any_of(std::array{_one, _two}, [&](const Cutter& operand) {
       const Cutters::Uses uses = _cutters.GetUsesOn(bar, operand);
@@ -140,11 +140,11 @@ class MeetingLines::Finder {
     });
   }
 
-  // Whether it tells of a free edge of the operand.
+  // Returns whether the mark stands for a free edge of the operand.
   bool IsOfWire(const Core::BarMark& mark, const Cutter& own) const {
     return mark.operand == own.operand && _core.operand[mark.operand]->edge[mark.edge].isFree;
   }
-  // By vertex.
+  // Returns for each vertex whether it is on a wire of the operand. Returns nothing if there are no wires.
   std::vector<unsigned char> FindWireVertices(const Cutter& operand) const {
     std::vector<unsigned char> isOnWire;
     if (!_cutters.GetPlace(operand).hasWires) return isOnWire;
@@ -156,7 +156,8 @@ class MeetingLines::Finder {
     return isOnWire;
   }
 
-  // Where bars of the wire leave the surface: from a vertex to the next one, in order.
+  // Returns the bars along which the wire leaves the surface, as pairs of vertices: each bar in both directions,
+  // sorted.
   std::vector<std::pair<int, int>> FindLeavingBars(const Cutter& wire) const {
     std::vector<Bar> common;
     for (const int i : _near) common.push_back(_core.bar[i].bar);
@@ -170,7 +171,7 @@ class MeetingLines::Finder {
     std::ranges::sort(leaving);
     return leaving;
   }
-  // Whether one of them goes along the way to another vertex.
+  // Returns whether one of the bars leaves `from` in the direction of `to`.
   bool IsLeavingTowards(const std::vector<std::pair<int, int>>& leaving, int from, int to) const {
     constexpr double Along = 0.99;
     const auto getWay = [&](int end) {
@@ -182,8 +183,9 @@ class MeetingLines::Finder {
                                [&](const auto& bar) { return getWay(bar.second) * getWay(to) > Along; });
   }
 
-  // A wire may leave a surface for a moment where both went to the same vertices by other ways: then it takes the bars
-  // there. Its own ones are sure.
+  // Finds bars on which a wire continues although they aren't its own. Snapping can lead a wire and the surface below
+  // it along different paths to the same vertices. The line then follows the bars of the surface. The wire's own bars
+  // are reliable.
   void FindShortBarsOfWires() {
     for (const auto& [wire, surface] : {std::pair(_one, _two), std::pair(_two, _one)}) {
       const std::vector<unsigned char> isOnWire = FindWireVertices(wire);
@@ -205,11 +207,12 @@ class MeetingLines::Finder {
     }
   }
 
+  // Finds the bars whose triangles are unreliable, and the outlines of narrow common areas.
   void FindBars() {
     const double width = Limits::NarrowArea * _core.options.GetEffectiveTolerance();
     std::vector<double> size(_area.size()), outline(_area.size());
     for (int i = 0; i < std::ssize(_area); ++i) size[_area[i]] += _core.GetArea(_common[i]);
-    std::vector<std::pair<Link, bool>> met;  // with: whether it is doubtful
+    std::vector<std::pair<Link, bool>> met;  // and whether its triangles are unreliable
     for (const int i : _near) {
       const TrianglesAround around = CountAround(i);
       if (!around.IsMeeting()) continue;
@@ -243,7 +246,7 @@ class MeetingLines::Finder {
                                     _lines._bar.begin());
       FoundBar& found = GetFound(link);
       found.isOfWire = link.isOfWire;
-      // Mostly they tell the truth, also where lines run side by side.
+      // Starts with what the triangles show: it is mostly right, also where lines run side by side.
       if (link.area < 0 && !link.isOfWire && !IsOnBorder(link.bar))
         found.sense = static_cast<signed char>(FindMeetingSense(_core, link.bar, _one, _two));
       const Link back{link.bar, link.area, link.to, link.from, link.length, link.isOfWire, link.found};
@@ -252,13 +255,13 @@ class MeetingLines::Finder {
     std::ranges::stable_sort(_link, {}, &Link::from);
   }
   FoundBar& GetFound(const Link& link) const { return _lines._bar[link.found]; }
-  // -1 for a vertex at none of the bars.
+  // Returns the node of a vertex, or -1 if none of the bars ends there.
   int FindNode(int vertex) const {
     const auto found = std::ranges::lower_bound(_node, vertex, {}, &Node::vertex);
     return found != _node.end() && found->vertex == vertex ? static_cast<int>(found - _node.begin()) : -1;
   }
 
-  // The lines that arrive from elsewhere, and the borders of the surfaces.
+  // Counts the lines that arrive at the nodes from elsewhere, and finds the nodes where lines may end.
   void LookAtLines() {
     for (const int i : _near) {
       const Bar bar = _core.bar[i].bar;
@@ -275,12 +278,12 @@ class MeetingLines::Finder {
         _node[node].isAtArea |= found && nbCommon > 0;
       }
     }
-    // Wires leave surfaces anywhere.
+    // Wires may leave a surface anywhere.
     for (const Cutter& operand : {_one, _two})
       if (const std::vector<unsigned char> isOnWire = FindWireVertices(operand); !isOnWire.empty())
         for (Node& node : _node) node.isEnd |= isOnWire[node.vertex] != 0;
-    // Where a surface touches itself, one line stands for several, which may run against each other. But through narrow
-    // common areas lines go on, however many triangles meet there.
+    // Where a surface touches itself, one line stands for several, which may have opposite directions. So lines may end
+    // there. But through narrow common areas they continue, however many triangles meet there.
     for (Node& node : _node)
       for (const Cutter& operand : {_one, _two}) {
         const std::vector<int>& fold = _cutters.GetPlace(operand.operand).fold;
@@ -295,8 +298,8 @@ class MeetingLines::Finder {
     });
   }
 
-  // Closes the gaps, from where lines arrive to where they leave. What then ends elsewhere than lines may does so by
-  // mistake: it is connected too, or taken back.
+  // Closes the gaps between nodes where lines arrive and nodes where they leave. Lines that still end where they may
+  // not are wrong: they are connected as well, or taken back.
   void ConnectLines() {
     for (int i = 0; i < std::ssize(_node); ++i)
       while (_node[i].flow > 0 && Walk(i, Ways::Free, [](const Node& node) { return node.flow < 0; })) continue;
@@ -310,8 +313,9 @@ class MeetingLines::Finder {
         continue;
   }
 
-  // Lets a line run the shortest way from a node to one that passes the test. False when there is none. It doesn't run
-  // along another line; against one it does unless the way must be free, and both vanish there.
+  // Adds a line along the shortest path from a node to one that passes the test. Returns false if there is no path. The
+  // line never follows another line in the same direction. With `Ways::All`, it may run against another one, and both
+  // are removed there.
   enum class Ways { Free, All };
   template <class Test>
   bool Walk(int start, Ways ways, Test&& isTarget) {
@@ -330,7 +334,8 @@ class MeetingLines::Finder {
     return true;
   }
 
-  // Dijkstra's algorithm. The way's links from its end back to the start, without any when no node passes the test.
+  // Dijkstra's algorithm. Returns the links of the shortest path, from its end back to the start. Returns nothing if no
+  // node passes the test.
   template <class Test, class Open>
   std::vector<const Link*> FindWay(int start, Test&& isTarget, Open&& isOpen) {
     using Entry = std::pair<double, int>;
@@ -361,7 +366,7 @@ class MeetingLines::Finder {
     return way;
   }
 
-  // Areas belong together when their outlines touch. Lines that reach one of them have reached all.
+  // Groups areas whose outlines touch. Lines that reach one area of a group pass through the whole group.
   void JoinNodes() {
     UnionFind outlines(static_cast<int>(_node.size())), groups(static_cast<int>(_node.size()));
     std::vector<int> nodeOf(_area.size(), -1);  // by area
@@ -385,8 +390,8 @@ class MeetingLines::Finder {
         _lines._passedPatch.push_back(_common[i]);
   }
 
-  // What no line reaches stays as it is, but of a narrow area only one side: of a ring one of its two outlines, of
-  // another one of the ways from tip to tip.
+  // Where no line passes, the triangles decide as usual. But a narrow area keeps only one side of its outline: a ring
+  // keeps one of its two outlines, any other area one of the two paths from tip to tip.
   void KeepOneSides() {
     std::vector<std::vector<int>> groups(_node.size());
     const auto keep = [&](const Link& link) {
@@ -422,11 +427,11 @@ class MeetingLines::Finder {
   const Cutters& _cutters;
   Cutter _one, _two;
   MeetingLines& _lines;
-  const std::vector<int>& _near;  // bars: the operands meet nowhere else
-  std::vector<int> _common;       // patches on both operands, in order
-  std::vector<int> _area;         // by rank among them: the lowest one that hangs together with it
+  const std::vector<int>& _near;  // bars on both operands: these meet nowhere else
+  std::vector<int> _common;       // patches on both operands, sorted
+  std::vector<int> _area;         // by rank in `_common`: the lowest rank that is connected with it
   std::vector<Node> _node;        // sorted by vertex
-  std::vector<Link> _link;        // sorted by `from`, both ways
+  std::vector<Link> _link;        // sorted by `from`; each bar in both directions
 };
 
 MeetingLines::MeetingLines(const Core& core, const Cutter& one, const Cutter& two) {

@@ -7,40 +7,42 @@
 
 namespace Arrangement {
 
-// Whether the order of the operands' triangles around a bar means nothing: some of them are needles, or nearer to each
-// other than the tolerance.
+// Returns whether the order of the operands' triangles around a bar is unreliable: some of them are needles, or too
+// near to each other, see Limits::LowTriangle.
 bool IsDoubtful(const ZEOPolyArrangement::Core& core, int bar, const Cutter& one, const Cutter& two);
-// Whether some of the operand's triangles there are needles.
+// Returns whether some of the operand's triangles around the bar are needles.
 bool HasNeedles(const ZEOPolyArrangement::Core& core, int bar, const Cutter& operand);
 
-// The lines along which two operands cross. Snapping leaves needles, and narrow areas where surfaces cross at a small
-// angle: their planes mean nothing, so the triangles around a bar there don't tell on which side of the other operand
-// they lie. But lines end at borders only. Here the shortest ways are found that lead through such places, from where a
-// line arrives to where one leaves.
+// Finds the lines along which two operands cross. Snapping leaves needles, and narrow common areas where surfaces cross
+// at a small angle. Their normals are unreliable, so the triangles around a bar don't show on which side of the other
+// operand they lie. But a line can only end at a border. So lines are continued through such places along the shortest
+// path, from where a line arrives to where one leaves.
 class MeetingLines {
  public:
   MeetingLines(const ZEOPolyArrangement::Core& core, const Cutter& one, const Cutter& two);
 
-  // All bars at which both operands are, in order.
+  // Returns all bars that lie on both operands, ascending.
   const std::vector<int>& GetCommonBars() const { return _common; }
-  // Whether the sense of a bar is found here.
+  // Returns whether the direction of the line at a bar was found here. At all other bars the triangles around them tell
+  // it.
   bool HasBar(int bar) const {
     const FoundBar* found = Find(bar);
     return found && found->isFound;
   }
-  // Of such a bar: 1 or -1 when the line runs along it or against it, as the operand sees it; 0 when it doesn't. Wires
-  // look the same from both.
+  // Returns the direction of the line at a bar for which `HasBar` is true: 1 along the bar, -1 against it, 0 if no line
+  // runs there. The second operand sees the opposite direction, except along wires.
   int GetSense(int bar, bool isFirst) const {
     const FoundBar& found = *Find(bar);
     const int sense = (found.sense > 0) - (found.sense < 0);
     return isFirst || found.isOfWire ? sense : -sense;
   }
-  // Whether lines lead through the place at a bar: then they alone divide the surfaces there.
+  // Returns whether lines pass through the unreliable place in which a bar lies. Then only these lines divide the
+  // surfaces there.
   bool IsPassed(int bar) const {
     const FoundBar* found = Find(bar);
     return found && found->isPassed;
   }
-  // The same for a patch that lies on both operands.
+  // Returns whether lines pass through the common area to which a patch belongs.
   bool IsPatchPassed(int patch) const { return std::ranges::binary_search(_passedPatch, patch); }
 
  private:
@@ -56,8 +58,8 @@ class MeetingLines {
   }
 
   std::vector<int> _common;
-  std::vector<FoundBar> _bar;     // by number; all others speak for themselves
-  std::vector<int> _passedPatch;  // in order
+  std::vector<FoundBar> _bar;     // sorted by number; only those whose triangles are unreliable
+  std::vector<int> _passedPatch;  // sorted
 };
 
 }  // namespace Arrangement

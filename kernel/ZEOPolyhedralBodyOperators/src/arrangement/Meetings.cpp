@@ -25,16 +25,16 @@ using namespace Parallel;
 using Arrangement::BoxTree;
 using Arrangement::Hinge;
 
-constexpr int NbSamples = 30;  // for the frame, spread over all elements
+constexpr int NbSamples = 30;  // number of elements, spread over all, that determine the axes
 
-// A bar or normal of a sample, with its length and the square of that.
+// A bar or normal of a sample, with its length and the square of it.
 struct Way {
   ZEOMathVector along;
   double square = along.SquareNorm(), length = along.Norm();
 };
 using Ways = ZEOSmallVector<Way, 3 * NbSamples>;
 
-// The direction in which most of the length runs; null when no two run the same way.
+// Returns the direction in which most of the length runs, or a zero vector if no two samples are parallel.
 ZEOMathVector GetMainDirection(const Ways& ways) {
   ZEOMathVector main;
   double longest = 0;
@@ -50,8 +50,8 @@ ZEOMathVector GetMainDirection(const Ways& ways) {
   return main;
 }
 
-// Bars and flat faces that are square to the axes have thin boxes, so that few of them meet. So the axes follow the
-// body, however it stands in the model.
+// Returns axes that follow the body, however it stands in the model. Bars and flat faces that are parallel to the axes
+// have thin boxes, of which few overlap.
 std::array<ZEOMathVector, 3> GetFrame(const Elements& elements) {
   Ways bars, normals;
   for (int e = 0; e < elements.GetNbElements(); e += elements.GetNbElements() / NbSamples + 1) {
@@ -86,7 +86,7 @@ class MeetingFinder {
     PlaceOnGrid(0.5 * (box.GetLow() + box.GetHigh()));
   }
 
-  // Those that pass through each other by more than the resolution.
+  // Finds the elements that pass through each other by more than the resolution.
   std::vector<Meeting> FindCrossings() {
     constexpr int Few = 2000;
     if (_bars.GetNbTriangles() < Few) return Run(false, {});
@@ -95,7 +95,7 @@ class MeetingFinder {
     return Run(false, charts);
   }
 
-  // Elements of one group are not tested, unless there are no groups.
+  // Finds all meetings. Elements of the same group aren't tested against each other; if there are no groups, all are.
   std::vector<Meeting> Run(bool withContacts, std::span<const int> groups) {
     _withContacts = withContacts;
     BuildTree(groups);
@@ -115,7 +115,7 @@ class MeetingFinder {
   }
 
  private:
-  // They stand in front of bars and points.
+  // Returns the triangles, which stand before bars and points.
   static std::span<const std::array<int, 3>> GetTriangles(const Elements& elements) {
     const auto end = std::partition_point(elements.vertex.begin(), elements.vertex.end(),
                                           [](const std::array<int, 3>& vertex) { return vertex[2] >= 0; });
@@ -133,7 +133,7 @@ class MeetingFinder {
     return {std::nearbyint(p.GetX()), std::nearbyint(p.GetY()), std::nearbyint(p.GetZ())};
   }
 
-  // Most elements are far from all of other groups.
+  // Selects the elements that come near others of different groups, which are few.
   RawVector<int> SelectForTree(std::span<const int> groups) const {
     if (groups.empty()) return Arrangement::CountUpTo(_elements.GetNbElements());
     const Arrangement::GroupedElements all{_place, _elements.vertex, 0, groups};
@@ -142,13 +142,13 @@ class MeetingFinder {
     return std::move(Arrangement::SelectNearOthers({&all, 1}, box, _resolution + _rounding)[0]);
   }
 
-  // Cells that touch without hanging together have vertices of their own in the same place.
+  // Finds vertices that coincide. Cells that touch without being connected have vertices of their own there.
   void FindTouching() {
     _elementAt = Arrangement::Repeat(_place.size(), -1);
     for (const int e : _inTree)
       for (const int vertex : _elements.vertex[e])
         if (vertex >= 0) _elementAt[vertex] = e;
-    using Entry = std::pair<std::uint64_t, int>;  // hashed place and vertex
+    using Entry = std::pair<std::uint64_t, int>;  // hashed position, and vertex
     RawVector<Entry> entries = Arrangement::Collect<Entry>(_place.size(), LongBlock, [this](int vertex, auto& list) {
       if (_elementAt[vertex] < 0) return;
       Arrangement::GridPoint cell;
@@ -166,10 +166,11 @@ class MeetingFinder {
     }
   }
 
-  // Wires may run over the same bar thousands of times. Then only the first one stands in the tree for all.
+  // Leaves only the first of many equal bars in the tree, to stand for all. Wires may run over the same bar thousands
+  // of times.
   void TakeOutRepeats(std::span<const int> groups) {
     constexpr int Few = 20;
-    std::vector<std::array<int, 4>> bars;  // both places, group and element
+    std::vector<std::array<int, 4>> bars;  // both vertices, group and element
     for (const int e : _inTree)
       if (const auto [a, b, c] = _elements.vertex[e]; b >= 0 && c < 0) {
         const auto [from, to] = std::minmax(_firstAt[a], _firstAt[b]);
@@ -192,8 +193,9 @@ class MeetingFinder {
     Arrangement::RemoveIf(_inTree, [&](int i) { return std::ranges::binary_search(repeats, _inTree[i]); });
   }
 
-  // They cross and touch what the first one does. But of many runs over two bars that touch, each tells of one run over
-  // the other bar, and each is only in contact with the next one over its own.
+  // Adds the meetings of the equal bars that were taken out of the tree. They cross and touch what the first one does.
+  // But where many bars touch many others, each is only reported with one of the others, and with the next one that
+  // equals it.
   void AddMeetingsOfRepeats(std::span<const int> groups, std::vector<Meeting>& meetings) const {
     if (_repeat.empty()) return;
     const auto add = [&](int one, int two) {
@@ -218,7 +220,8 @@ class MeetingFinder {
       if (_repeat[i] >= 0 && (groups.empty() || groups[i] == BoxTree::Everyone)) add(i, _repeat[i]);
   }
 
-  // For the tree, vertices in one place are one. But where that leaves an element with less corners, it keeps its own.
+  // Returns the corners by which the tree recognises common vertices. Vertices that coincide count as one, unless the
+  // element would lose a corner by that.
   std::array<int, 3> GetVerticesForTree(int element) const {
     const std::array<int, 3>& own = _elements.vertex[element];
     std::array<int, 3> first = own;
@@ -228,8 +231,8 @@ class MeetingFinder {
     return a == b || a == c || (b == c && b >= 0) ? own : first;
   }
 
-  // Around a place with many elements the tree spares pairs that leave it in different directions. So there each cell
-  // is only in contact with the next one.
+  // Adds contacts at vertices that coincide. Where many elements meet, the tree leaves out pairs that go off in
+  // different directions. So each vertex there is only reported in contact with the next one.
   void AddContactsOfTouching(std::span<const int> groups, std::vector<Meeting>& meetings) const {
     for (const auto& [vertex, other] : _touching) {
       const auto [one, two] = std::minmax(_elementAt[vertex], _elementAt[other]);
@@ -263,7 +266,8 @@ class MeetingFinder {
       if (_hingeOf[e] >= 0) _atHinge[_hingeOf[e]].push_back(e);
   }
 
-  // The tree leaves these out. As all of them touch, each part is only in contact with one that it finds there.
+  // Adds the meetings of elements at one hinge, which the tree leaves out. All of these touch, so each connected part
+  // is only reported in contact with one other.
   void AddMeetingsAtHinge(int number, std::span<const int> groups, std::vector<Meeting>& meetings) const {
     const Hinge& hinge = _hinges[number];
     const std::vector<int>& own = _atHinge[number];
@@ -295,7 +299,8 @@ class MeetingFinder {
     for (Page& page : pages) page.stretch = {-page.stretch.to, -page.stretch.from};
     AddContactsOnTheWay(pages, meetings);
   }
-  // Of each one with what reaches farthest so far. Of that, two parts are known, as none touches itself.
+  // Adds a contact of each page with the one that reaches farthest so far. To find one of another part, the farthest
+  // pages of two parts are remembered.
   void AddContactsOnTheWay(std::vector<Page>& pages, std::vector<Meeting>& meetings) const {
     std::ranges::stable_sort(pages, {}, [](const Page& page) { return page.stretch.from; });
     const Page *farthest = nullptr, *second = nullptr;
@@ -311,7 +316,7 @@ class MeetingFinder {
       if (!farthest || (second && second->stretch.to > farthest->stretch.to)) std::swap(farthest, second);
     }
   }
-  // Those with a common vertex there are one.
+  // Returns the part of each element at the hinge. Elements with a common vertex there belong to one part.
   RawVector<int> GetPartsAtHinge(const Hinge& hinge, std::span<const int> own) const {
     Arrangement::UnionFind joined(static_cast<int>(own.size()));
     std::unordered_map<int, int> firstAt;
@@ -334,7 +339,7 @@ class MeetingFinder {
     const auto getItem = [&](int i) {
       const int e = _inTree[i];
       const Corners corners = GetCorners(e);
-      // Only those are wanted that overlap by more than the resolution, along the axes too.
+      // Triangles only count if they overlap by more than the resolution, also along the axes.
       double margin = corners.HasPlane() ? -0.5 * _resolution : _rounding;
       if (_withContacts) margin = _reach[e] = GetReach(corners);
       const WideOutline outline = Extend(e, corners);
@@ -350,11 +355,12 @@ class MeetingFinder {
         _inTree.size(), getItem, [&](int i) { return GetCorners(_inTree[i]); }, gap,
         [&](int i) { return GetVerticesForTree(_inTree[i]); }, GetSlack());
   }
-  // Neighbours that overlap may leave what they have in common in slightly different directions.
+  // Returns by how much directions may differ in a common vertex or bar between neighbours that overlap.
   double GetSlack() const { return _withContacts ? 2 * std::sqrt(Parallel) : 0; }
 
-  // Elements are in contact when they come nearer than both reach: half the resolution, but no more than half their
-  // width. Else all triangles of a very fine mesh would be in contact with those around them.
+  // Returns how far an element reaches for contacts. Two elements are in contact if they are no farther apart than both
+  // reach: half the resolution each, but no more than half the element's width. Otherwise all triangles of a very fine
+  // mesh would be in contact with those around them.
   float GetReach(const Corners& corners) const {
     double square = 0;
     for (int k = 0; k < corners.GetNbBars(); ++k) square = std::max(square, corners.GetBar(k).SquareNorm());
@@ -367,8 +373,9 @@ class MeetingFinder {
     return {b < 0 ? 1 : c < 0 ? 2 : 3, {_place[a], _place[b < 0 ? a : b], _place[c < 0 ? a : c]}};
   }
 
-  // A surface can pass through another one just along its bars, or along the other's; then each triangle by itself only
-  // touches. So where the surface goes on flat, its triangles reach a little into their neighbours.
+  // Returns the outline of an element. Where the surface continues flat, a triangle is extended a little into its
+  // neighbours. A surface can pass through another one exactly along the bars of either, and without this each triangle
+  // would only touch.
   WideOutline Extend(int element, const Corners& corners) const {
     const ZEOMathVector normal = corners.GetNormal();
     WideOutline outline;
@@ -387,8 +394,9 @@ class MeetingFinder {
     }
     return outline;
   }
-  // Of the way across the neighbour. Behind long bars it is more, so that something is left near their ends, too. But
-  // it hardly leaves the plane, and half of the neighbour is enough.
+  // Returns how far to reach into the neighbour, as a share of the vector across it. The share is larger behind long
+  // bars, so that something is left near their ends, too. It is limited to half of the neighbour, and so that the
+  // outline hardly leaves the plane.
   double GetShareToReach(const ZEOMathVector& across, const ZEOMathVector& bar, double height) const {
     constexpr double Least = 4, Slope = 0.01, MostOutOfPlane = 0.2;
     const double length = bar.Norm(), width = (across ^ bar).Norm() / length;
@@ -401,7 +409,7 @@ class MeetingFinder {
 
   bool Test(Meeting& meeting) const {
     const auto& [i, j] = meeting.element;
-    int nbCommon = 0, ownOfA = 0, ownOfB = 0;  // corners that the other one hasn't
+    int nbCommon = 0, ownOfA = 0, ownOfB = 0;  // corners that the other one doesn't have
     for (int k = 0; k < 3 && _elements.vertex[i][k] >= 0; ++k)
       IsCorner(_elements.vertex[i][k], j) ? ++nbCommon : ownOfA = k;
     if (nbCommon > 1 && !_withContacts) return false;
@@ -453,7 +461,7 @@ class MeetingFinder {
     return true;
   }
 
-  // Bars cross when they have a point in common that is not near an end.
+  // Returns whether bars have a point in common that isn't near an end.
   bool AreBarsCrossing(const Corners& a, const Corners& b, Meeting& meeting) const {
     ZEOMathPoint onA, onB;
     const double square =
@@ -463,7 +471,7 @@ class MeetingFinder {
     return square <= _rounding * _rounding && IsCrossing({depth, depth}, meeting);
   }
 
-  // Neighbours that fold back onto each other: triangles at their common bar, bars at their common end.
+  // Returns whether neighbours fold back onto each other: triangles over their common bar, bars over their common end.
   bool AreFolded(const Corners& a, int ownOfA, const Corners& b, int ownOfB) const {
     const ZEOMathPoint& common = a.GetEnd(ownOfA);
     ZEOMathVector toA = a.at[ownOfA] - common, toB = b.at[ownOfB] - common;
@@ -488,7 +496,8 @@ class MeetingFinder {
       meeting.isInDoubt = GetDepth(a, b).inPlanes <= _resolution || HasOppositeLayer(meeting.element[0], a, b);
     return true;
   }
-  // `a` is the element with that number. Thousands of others may lie on it, so what has no such layer is searched once.
+  // Returns whether a triangle that faces the other side lies on both `a` and `b`; `a` is the given element. Thousands
+  // of others may lie on `a`, so if it has no such triangle at all, it is searched only once.
   bool HasOppositeLayer(int element, const Corners& a, const Corners& b) const {
     const std::atomic_ref isAlone(_isAlone[element]);
     if (isAlone.load(std::memory_order_relaxed)) return false;
@@ -520,19 +529,19 @@ class MeetingFinder {
   RawVector<ZEOMathPoint> _place;  // whole numbers
   bool _withContacts = false;
   RawVector<float> _reach;
-  RawVector<int> _inTree;                     // the element of each item, ascending
-  mutable RawVector<unsigned char> _isAlone;  // by element: nothing that faces the other way is known to lie on it
-  // By vertex: an element of the tree there, or -1, and the first vertex in the same place.
+  RawVector<int> _inTree;                     // by item of the tree: its element, ascending
+  mutable RawVector<unsigned char> _isAlone;  // by element: no triangle that faces the other side lies on it
+  // By vertex: an element of the tree there, or -1; and the first vertex that coincides with it.
   RawVector<int> _elementAt, _firstAt;
-  std::vector<std::pair<int, int>> _touching;  // vertices in one place, each with the next
-  RawVector<int> _repeat;                      // by element: the next bar over the same places, or -1; mostly empty
+  std::vector<std::pair<int, int>> _touching;  // vertices that coincide, each with the next one
+  RawVector<int> _repeat;                      // by element: the next bar that equals it, or -1; mostly empty
   std::vector<Hinge> _hinges;
-  RawVector<int> _hingeOf;                 // by element: where it stands, or -1; empty without hinges
-  std::vector<std::vector<int>> _atHinge;  // the elements there, ascending
+  RawVector<int> _hingeOf;                 // by element: its hinge, or -1; empty without hinges
+  std::vector<std::vector<int>> _atHinge;  // by hinge: its elements, ascending
   BoxTree _tree;
 };
 
-// Of all corners; empty when one is not finite.
+// Returns the box around all corners, or an empty one if a coordinate isn't finite.
 ZEOMathBox GetBox(const Elements& elements) {
   struct Extent {
     ZEOMathBox box;
@@ -555,7 +564,7 @@ ZEOMathBox GetBox(const Elements& elements) {
   return extent.isFinite ? extent.box : ZEOMathBox();
 }
 
-// Numbers from 0 for the elements, the same for those that hang together.
+// Returns the connected part of each element, numbered from 0.
 RawVector<int> GetParts(const Elements& elements) {
   Arrangement::UnionFind joined(static_cast<int>(elements.position.size()));
   ForEach(elements.GetNbElements(), LongBlock, [&](int e) {

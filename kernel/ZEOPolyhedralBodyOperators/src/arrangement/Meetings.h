@@ -10,21 +10,22 @@ namespace Checks {
 struct Meeting {
   int element[2];
   ZEOPolyMeeting::Kind kind;
-  double depth;           // as there; 0 for an overlap in one plane
-  unsigned char isAlike;  // triangles that face the same way
-  // Of an overlap in one plane: it is no wider than the resolution, or a triangle that faces the other way lies there
-  // too, as where thin layers lie flat.
+  double depth;           // see ZEOPolyMeeting; 0 for an overlap in one plane
+  unsigned char isAlike;  // triangles that face the same side
+  // Only for an overlap in one plane: it is no wider than the resolution, or a triangle that faces the other side lies
+  // there, too, as where thin layers lie flat.
   bool isInDoubt = false;
 };
 
-// Contacts within a part, whose elements hang together, are many and cost most: conforming triangles all touch.
+// Contacts within a connected part are many and take the most time, since all triangles of a conforming mesh touch.
 enum class Search { Crossings, AlsoContactsOfParts, AlsoContacts };
 
-// All pairs of elements that meet beyond what they have in common, in their order. False when the places are no numbers
-// to work with.
+// Finds all pairs of elements that meet beyond their common vertices, sorted by element. Returns false if a position
+// isn't finite.
 bool FindMeetings(const Elements& elements, const ZEOTolerance& tolerance, Search search,
                   std::vector<Meeting>& meetings);
-// The crossings of a few elements, which are flagged, with each other and with all others.
+// Finds the crossings of the elements that are flagged in `isAsked`, with each other and with all others. Returns false
+// if a position isn't finite.
 bool FindCrossingsOfSome(const Elements& elements, const ZEOTolerance& tolerance,
                          std::span<const unsigned char> isAsked, std::vector<Meeting>& meetings);
 

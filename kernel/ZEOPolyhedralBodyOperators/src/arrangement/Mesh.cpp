@@ -51,7 +51,7 @@ void Mesh::GetChain(int operand, int from, int to, std::vector<int>& chain) cons
   divide(isSnappedTwice ? band.firstSnapped : band.snapped, band.joined);
   if (isSnappedTwice) divide(band.snapped, band.beforeSecondPass);
   divide(band.cut, band.beforeCut);
-  // The cut knows the vertices as snapping left them: shortening comes later.
+  // The divisions of the cut refer to the vertices as snapping left them. Shortening has merged some since.
   chain.assign(1, GetBandVertex(first));
   for (int vertex : whole)
     if (const int now = GetBandVertex(vertex); now != chain.back()) chain.push_back(now);

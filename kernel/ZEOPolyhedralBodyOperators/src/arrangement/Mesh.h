@@ -8,9 +8,9 @@
 
 namespace Arrangement {
 
-// The arrangement as a whole: what the operands have outside the band, and the elements of the band.
-// Vertices and triangles are numbered through all operands, then through the band; numbers of triangles that the band
-// replaces are not used.
+// The whole arrangement: the triangles that the operands have outside the band, and the elements of the band.
+// Vertices and triangles are numbered through all operands, then through the band. The numbers of triangles that the
+// band replaces aren't used.
 class Mesh {
  public:
   explicit Mesh(std::span<const Operand> operands);
@@ -28,24 +28,27 @@ class Mesh {
   int GetNumber(const Element& element) const {
     return _triangleOffset.back() + static_cast<int>(&element - band.element.data());
   }
-  // Of a triangle outside the band.
+  // Returns the source of a triangle outside the band.
   SourceTriangle GetSource(int triangle) const {
     const int operand = FindOperand(_triangleOffset, triangle);
     return {operand, triangle - _triangleOffset[operand], 1};
   }
+  // Returns the sources of any triangle. `own` stores that of a triangle outside the band, so it has to outlive the
+  // result.
   std::span<const SourceTriangle> GetSources(int triangle, SourceTriangle& own) const {
     if (IsInBand(triangle)) return band.sources[GetElement(triangle).sources];
     own = GetSource(triangle);
     return {&own, 1};
   }
 
-  // The vertex that stands for one of the band: the operand's own where it did not move.
+  // Returns the number in the mesh of a vertex of the band. If the vertex hasn't moved, that is the number of the
+  // operand's vertex.
   int GetBandVertex(int vertex) const {
     vertex = band.Find(vertex);
     const int source = vertex < static_cast<int>(band.source.size()) ? band.source[vertex] : -1;
     return source >= 0 ? source : selection.vertexOffset.back() + vertex;
   }
-  // The other way round; -1 for a vertex outside the band.
+  // Returns the number in the band of a vertex of the mesh, or -1 if it isn't in the band.
   int FindInBand(int vertex) const {
     const int first = selection.vertexOffset.back();
     return vertex < first ? selection.bandVertex[vertex] : vertex - first;
@@ -54,7 +57,7 @@ class Mesh {
     const int number = selection.vertexOffset[operand] + vertex;
     return _isTouched[number] ? GetBandVertex(selection.bandVertex[number]) : number;
   }
-  // Of a triangle; no bar or point.
+  // Returns the vertices of a triangle, which must not be a bar or a point.
   std::array<int, 3> GetVertices(int triangle) const {
     if (IsInBand(triangle)) return GetVertices(GetElement(triangle));
     const SourceTriangle source = GetSource(triangle);
@@ -74,7 +77,7 @@ class Mesh {
             c < 0 ? c : GetOperandVertex(operand, c)};
   }
 
-  // See Operand. They are numbered like the vertices: through all operands, then through the band.
+  // Nodes are explained at Operand. They are numbered like the vertices: through all operands, then through the band.
   int GetNbNodes() const { return _nodeOffset.back() + band.GetNbVertices(); }
   int GetNode(int vertex) const {
     const auto& offset = selection.vertexOffset;
@@ -82,7 +85,7 @@ class Mesh {
     const int k = FindOperand(offset, vertex), own = vertex - offset[k];
     return _nodeOffset[k] + (operands[k].nodeOf ? operands[k].nodeOf[own] : own);
   }
-  // Of a triangle outside the band.
+  // Returns the nodes of a triangle outside the band.
   std::array<int, 3> GetNodes(int triangle) const {
     const SourceTriangle source = GetSource(triangle);
     const Operand& operand = operands[source.operand];
@@ -90,7 +93,7 @@ class Mesh {
     const int offset = _nodeOffset[source.operand];
     return {a + offset, b + offset, c + offset};
   }
-  // Whether the band holds a vertex of the operands.
+  // Returns whether the band contains any of these vertices of an operand.
   bool IsTouched(int operand, std::span<const int> vertices) const {
     const unsigned char* isTouched = _isTouched.data() + selection.vertexOffset[operand];
     return std::any_of(vertices.begin(), vertices.end(), [isTouched](int vertex) { return isTouched[vertex]; });
@@ -107,17 +110,17 @@ class Mesh {
     return {GetPosition(vertex[0]), GetPosition(vertex[1]), GetPosition(vertex[2])};
   }
 
-  // From a bar of a triangle to the corner opposite.
+  // Returns the height vector of a triangle over one of its bars.
   ZEOMathVector GetHeight(int triangle, Bar bar) const;
 
-  // Whether an operand's vertex still has its place, be it as a vertex of another operand.
+  // Returns whether an operand's vertex still has its position, even if it was merged into a vertex of another operand.
   bool IsInPlace(int operand, int vertex) const {
     const int number = GetOperandVertex(operand, vertex);
     return number == selection.vertexOffset[operand] + vertex ||
            GetPosition(number) == operands[operand].position[vertex];
   }
 
-  // The vertices along a bar of an operand, both ends included.
+  // Sets `chain` to the vertices along a bar of an operand, both ends included.
   void GetChain(int operand, int from, int to, std::vector<int>& chain) const;
 
   // Calls `visit(triangle)` for all triangles, on many threads.
@@ -125,7 +128,8 @@ class Mesh {
   void ForAllTriangles(Visit&& visit) const {
     ForBlocks(GetNbTriangles(), LongBlock, [&](int, int begin, int end) { ForTriangles(begin, end, visit); });
   }
-  // All that `add(triangle, list)` appends, in the order of the triangles. Each block of them begins an empty list.
+  // Returns all that `add(triangle, list)` appends, in the order of the triangles. Each block of triangles starts with
+  // an empty list.
   template <class T, class Add>
   RawVector<T> CollectFromTriangles(Add&& add) const {
     return CollectBlocks<T>(GetNbTriangles(), LongBlock, [&](int begin, int end, std::vector<T>& list) {
@@ -133,7 +137,7 @@ class Mesh {
     });
   }
 
-  // Which triangles and vertices of the operands the band has taken over; to be called once it is selected.
+  // Notes which triangles and vertices of the operands are in the band. Has to be called once the band is selected.
   void SetTouched();
 
  private:
@@ -152,8 +156,8 @@ class Mesh {
   }
 
   std::vector<int> _triangleOffset{0}, _nodeOffset{0};
-  RawVector<unsigned char> _isLeftOut;  // by triangle of the operands: the band replaces it, or it is a bar or point
-  RawVector<unsigned char> _isTouched;  // by vertex of the operands
+  RawVector<unsigned char> _isLeftOut;  // by triangle of the operands: replaced by the band, or a bar or point
+  RawVector<unsigned char> _isTouched;  // by vertex of the operands: in the band
 };
 
 }  // namespace Arrangement

@@ -13,7 +13,8 @@ struct Foot {
   double share, squareDistance;
 };
 
-// The foot on the line of a bar. It depends on nothing but the three points, so all triangles of a bar agree on it.
+// Returns the foot of a vertex on the line of a bar. It depends only on the three points, so it is the same for all
+// triangles at a bar.
 Foot GetFoot(const Band& band, int vertex, Bar bar) {
   const Real3 along = ToReal(band.place[bar.b] - band.place[bar.a]),
               to = ToReal(band.place[vertex] - band.place[bar.a]);
@@ -25,8 +26,8 @@ Foot GetFoot(const Band& band, int vertex, Bar bar) {
 
 }  // namespace
 
-// What the boxes of two elements have in common: nothing else of them can be near each other. A wall that passes
-// through a large face has no corner there, and few bars of that face come by.
+// The intersection of the boxes of two elements: only what lies in it can be near the other element. This spares most
+// tests where a wall passes through a large face: the wall has no corner there, and few bars of the face pass through.
 class NearFinder::Room {
  public:
   Room(const Band& band, const Element& one, const Element& two, double reach) : _band(band) {
@@ -42,7 +43,8 @@ class NearFinder::Room {
     const Real3 way = ToReal(_band.place[vertex]) - _middle;
     return std::fabs(way[0]) <= _half[0] && std::fabs(way[1]) <= _half[1] && std::fabs(way[2]) <= _half[2];
   }
-  // No as soon as an axis or a direction square to one tells them apart.
+  // Returns whether a bar passes through. Tries the coordinate axes as separating axes, then the directions
+  // perpendicular to one of them and to the bar.
   bool IsPassed(int from, int to) const {
     const Real3 start = ToReal(_band.place[from]), end = ToReal(_band.place[to]);
     const Real3 way = 0.5 * (start + end) - _middle, along = 0.5 * (end - start);
@@ -57,7 +59,7 @@ class NearFinder::Room {
     return true;
   }
 
-  // Bit k: corner k lies there; bar k passes through.
+  // Bit k is set if corner k lies inside, or if bar k passes through.
   unsigned int GetCorners(const Element& element) const {
     unsigned int bits = 0;
     for (int k = 0; k < element.GetNbCorners(); ++k) bits |= Has(element.vertex[k]) << k;
@@ -117,7 +119,8 @@ bool NearFinder::IsNear(int vertex, int to) const {
   return !inside.empty();
 }
 
-// Parts of an operand that touch may share vertices only since these were joined: then they are no neighbours.
+// Parts of an operand that touch may have common vertices only since these were merged. Such elements aren't
+// neighbours.
 bool NearFinder::AreNeighbours(const Element& one, const Element& two) const {
   if (GetOperand(one) != GetOperand(two) || !DoShareVertex(one.vertex, two.vertex)) return false;
   for (const SourceTriangle& first : _band.sources[one.sources])
@@ -128,7 +131,7 @@ bool NearFinder::AreNeighbours(const Element& one, const Element& two) const {
   return false;
 }
 
-// Bars of a wire that leave a common vertex to the same side.
+// Returns whether the elements are bars of a wire that leave their common vertex to the same side.
 bool NearFinder::MayRunOverEachOther(const Element& one, const Element& two) const {
   if (one.GetNbCorners() != 2 || two.GetNbCorners() != 2) return false;
   const bool beginsOne = IsCorner(one.vertex[0], two.vertex);
@@ -143,7 +146,7 @@ void NearFinder::FindVertices(int from, unsigned int corners, int to, std::vecto
     if ((corners >> k & 1) && !IsCorner(other.vertex[k], element.vertex)) FindVertex(other.vertex[k], to, list);
 }
 
-// A vertex near a bar divides it; else, near the inside, it becomes a vertex of the triangle.
+// A vertex near a bar will divide it. One that is only near the inside will become a vertex of the triangle.
 void NearFinder::FindVertex(int vertex, int to, std::vector<Near>& list) const {
   const Element& element = _band.element[to];
   bool isNearBar = false;
@@ -204,7 +207,7 @@ void NearFinder::FindBars(int numberOne, unsigned int barsOne, int numberTwo, un
   }
 }
 
-// Bars that pass each other with all ends farther off.
+// Finds bars that pass each other, unless an end of one is near the other: that is found as a vertex on a bar.
 void NearFinder::FindPassing(Bar bar, Bar other, std::vector<Near>& list) const {
   const Real3 u = ToReal(_band.place[bar.b] - _band.place[bar.a]),
               v = ToReal(_band.place[other.b] - _band.place[other.a]);

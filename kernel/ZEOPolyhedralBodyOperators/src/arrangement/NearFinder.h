@@ -4,35 +4,38 @@
 
 namespace Arrangement {
 
-// A vertex, bars or triangles that lie near each other. All shares are those of SharePlane.
+// Two things that lie near each other: a vertex and a bar, two bars, or a vertex and a triangle. `Partners` are the two
+// elements between which such were found. All shares are in the unit of SharePlane.
 struct Near {
   enum Kind { VertexOnBar, BarsPass, VertexInTriangle, Partners } kind;
-  int vertex = -1;                   // of the first and third kind
-  Bar bar{}, other{};                // of the first two kinds
-  int element = -1, partner = -1;    // that pass, hold the vertex, or are partners
-  double share = 0, otherShare = 0;  // on the two bars from their lower ends; of the triangle's second and third corner
+  int vertex = -1;     // for VertexOnBar and VertexInTriangle
+  Bar bar{}, other{};  // for VertexOnBar, and both for BarsPass
+  // The triangle that contains the vertex, the elements whose bars pass each other, or the partners.
+  int element = -1, partner = -1;
+  // On bars, from their lower ends. In a triangle, the barycentric coordinates of its second and third corner.
+  double share = 0, otherShare = 0;
   double squareDistance = 0;
 };
 
-// Finds them in two elements of the band.
+// Finds what lies near each other in two elements of the band.
 class NearFinder {
  public:
   NearFinder(const Band& band, std::span<const Operand> operands, double reach)
       : _band(band), _operands(operands), _reach(reach), _square(reach * reach) {}
 
-  // Of elements i and j.
+  // Searches elements i and j.
   void operator()(int i, int j, std::vector<Near>& list) const;
 
   int GetOperand(const Element& element) const { return _band.sources[element.sources][0].operand; }
 
-  // Triangles of one operand with a common vertex, which are near each other there.
+  // Returns whether two elements of one operand have a common vertex. These are always near each other there.
   bool AreNeighbours(const Element& one, const Element& two) const;
 
-  // A vertex may lie on a bar of an element, else inside it.
+  // Finds the bars of an element that the vertex is near, or the inside if it is near none.
   void FindVertex(int vertex, int to, std::vector<Near>& list) const;
-  // A vertex new on two bars may lie inside a third triangle.
+  // Finds a triangle that contains a vertex which was made on two bars. Ignores triangles whose bars are near.
   void FindNewVertex(int vertex, int to, std::vector<Near>& list) const;
-  // Whether the vertex lies near an element.
+  // Returns whether the vertex lies near an element.
   bool IsNear(int vertex, int to) const;
 
  private:
@@ -43,10 +46,10 @@ class NearFinder {
     return std::ranges::any_of(one, [&](int vertex) { return vertex >= 0 && IsCorner(vertex, two); });
   }
   bool MayRunOverEachOther(const Element& one, const Element& two) const;
-  // Whatever elements they are.
+  // Searches two elements, whether they are neighbours or not.
   void FindAll(int i, int j, std::vector<Near>& list) const;
   class Room;
-  // Of the corners and bars whose bits are set.
+  // Search the corners and bars whose bits are set.
   void FindVertices(int from, unsigned int corners, int to, std::vector<Near>& list) const;
   void FindBars(int numberOne, unsigned int barsOne, int numberTwo, unsigned int barsTwo,
                 std::vector<Near>& list) const;
