@@ -21,7 +21,7 @@ bool IsSolid(const ZEOPolyBody& body) {
   return body.GetAttributes(attributes.Out()) == S_OK && attributes->GetDomainAttribute(3) == 1;
 }
 
-// Numbers for the cells of one body, by tag.
+// Maps cells of one body to numbers, which are -1 at first.
 class CellNumbers {
  public:
   int& operator[](const ZEOPolyCell* cell) {
@@ -92,7 +92,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
   std::sort(vertex.begin(), vertex.end());
 }
 
-// On which side of its triangles each face has matter.
+// Sets on which sides of its triangles each face has matter, and the volumes there.
 void OperandBody::SetVolumes() {
   FindLumps();
   if (!isSolid) return;
@@ -114,7 +114,7 @@ void OperandBody::SetVolumes() {
       }
 }
 
-// Faces that hang together over edges.
+// Groups the faces into lumps, which are connected over edges.
 void OperandBody::FindLumps() {
   flat.isSurface = !isSolid;
   if (face.size() < 2) return;
@@ -154,7 +154,7 @@ void OperandBody::LetFacesMeet() {
 
 namespace {
 
-// Faces with edges that run inside them.
+// Pairs of a face and an edge that runs inside it.
 using InnerEdges = std::set<std::pair<const ZEOPolyCell*, const ZEOPolyCell*>>;
 
 InnerEdges FindInnerEdges(std::span<const OperandBody::Edge> edges) {
@@ -165,7 +165,8 @@ InnerEdges FindInnerEdges(std::span<const OperandBody::Edge> edges) {
   return inner;
 }
 
-// The mesh vertices at which more than two bars of the face's border end. Inside the face it runs both ways.
+// Returns the mesh vertices at which more than two bars of the face's border end. The border runs along an edge inside
+// the face in both directions, so such edges count twice.
 std::vector<int> FindPinches(const ZEOPolyFace& face, const InnerEdges& inner = {}) {
   std::vector<int> pinches;
   ZEOPolyVertexValues<unsigned char> nbEnds(*face.GetSurface()->GetMesh());
@@ -193,7 +194,8 @@ std::vector<Bar> GetBarsOnEdges(const ZEOPolyFace& face) {
   return bars;
 }
 
-// Whether just these bars have a single triangle. The keys of all others cancel: that is quicker than to pair them.
+// Returns whether these bars are exactly those with a single triangle. All others have two, so that their hashes
+// cancel, which is faster than looking for pairs.
 bool AreAllEnds(std::span<const Bar> bars, const ZEOPolyMeshView& view) {
   std::uint64_t rest = 0;
   for (const Bar& bar : bars) rest ^= Mix(bar);
@@ -208,7 +210,7 @@ bool AreAllEnds(std::span<const Bar> bars, const ZEOPolyMeshView& view) {
 
 bool OperandBody::CanReadThrough() const {
   if (move || face.size() != 1 || face[0].view.triangle || face[0].view.flipped) return false;
-  // Each edge of the body must run once along the face, and nothing else may be there.
+  // Each edge of the body must run along the face exactly once, and there must be nothing else.
   int uses = 0;
   for (ZEOPolyFaceCellIterator it(face[0].face); !it.End(); ++it) uses += it.GetEdge() != nullptr;
   if (uses != body->GetNbEdges()) return false;
@@ -221,7 +223,7 @@ bool OperandBody::CanReadThrough() const {
   return true;
 }
 
-// Gives the vertices on edges one number in all faces around.
+// Numbers the vertices on edges, so that all faces at an edge have the same ones.
 void OperandBody::NumberEdges() {
   const bool isRead = flat.position != nullptr;
   CellNumbers edgeNumber, vertexNumber;
@@ -268,7 +270,7 @@ void OperandBody::CopyFaces() {
   const InnerEdges inner = FindInnerEdges(edge);
   ZEOPolyVertexValues<int> nodeOf;
   for (Face& own : face) {
-    // What has a number already lies on an edge.
+    // Vertices that have a number already lie on edges.
     nodeOf = own.vertexOf;
     const int firstNode = flat.nbNodes;
     for (int& node : nodeOf)
@@ -294,8 +296,8 @@ void OperandBody::CopyFaces() {
   }
 }
 
-// Where the border of a face touches itself, or runs into the face and back, each fan of its triangles gets a node of
-// its own: they only hang together as long as nothing cuts them apart elsewhere.
+// Where the border of a face touches itself, or runs into the face and back, each fan of triangles gets a node of its
+// own. The fans are only connected elsewhere, and a cut may separate them there.
 void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches) {
   if (pinches.empty()) return;
   struct Corner {
@@ -310,7 +312,7 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
       if (std::ranges::binary_search(pinches, vertex[k]))
         corners.push_back({vertex[k], vertex, &_node[own.begin + i][k]});
   }
-  // Triangles hang together over the bars of the face that lie on none of its edges.
+  // Triangles are connected over bars that lie on none of the face's edges.
   const std::vector<Bar> border = GetBarsOnEdges(*own.face);
   std::vector<std::array<int, 3>> spokes;  // pinch, other end of the bar, corner
   for (int i = 0; i < static_cast<int>(corners.size()); ++i)
@@ -326,7 +328,8 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
     *corners[i].node = fans.Find(i) == i ? flat.nbNodes++ : *corners[fans.Find(i)].node;
 }
 
-// A surface may come without edges on some of its borders. Around its ends both its sides see the same space.
+// Finds the bars where a surface ends although it has no edge there. They have to be known, since the space on both
+// sides of a surface is connected around its ends.
 void OperandBody::FindBareBorders() {
   if (isSolid) return;
   for (const Face& own : face) {
@@ -339,7 +342,7 @@ void OperandBody::FindBareBorders() {
   }
 }
 
-// Edges on no face, as bars, and vertices at no edge or face, as points.
+// Adds edges on no face as bars, and vertices on no edge or face as points.
 void OperandBody::AddFreeCells() {
   CellNumbers vertexNumber;
   for (const auto& [number, own] : vertex) vertexNumber[own] = number;

@@ -18,8 +18,8 @@ class ZEOPolyVertex;
 
 namespace Arrangement {
 
-// A polyhedral body as one flat mesh, whose faces are joined along their edges, with the way back to its cells.
-// A body of a single face without seam is read where it stands; all others are copied.
+// A polyhedral body as one flat mesh, whose faces are joined along their edges, with the cells that it comes from. If
+// the body is a single face without a seam, its mesh is read in place. All others are copied.
 class OperandBody {
  public:
   OperandBody(ZEOPolyBody& body, const ZEOMathTransformation* transformation,
@@ -29,34 +29,34 @@ class OperandBody {
     ZEOPolyFace* face;
     ZEOPolyMeshView view;
     int begin;  // its first triangle in the flat mesh; triangle i of the view stands at begin + i
-    ZEOPolyVertexValues<int> vertexOf;  // flat vertex of each mesh vertex; empty: the same number
-    std::vector<int> marks{};           // mesh vertices at which vertices of the body stand inside the face
-    // Flat vertex of a mesh vertex.
+    ZEOPolyVertexValues<int> vertexOf;  // by mesh vertex: its flat vertex; empty if the numbers are equal
+    std::vector<int> marks{};           // mesh vertices at vertices of the body inside the face
     int GetVertex(int meshVertex) const { return vertexOf.IsEmpty() ? meshVertex : vertexOf[meshVertex]; }
   };
   struct Edge {
     ZEOPolyEdge* edge;
     std::vector<int> vertex;  // flat vertices along it
     bool isFree = true;       // lies on no face
-    int nbBorders = 0;        // of faces on which it lies; without any it is free or lies inside them
-    int lump = 0;             // of these faces
+    int nbBorders = 0;        // number of face borders on it; 0 if it is free or inside a face
+    int lump = 0;             // of the faces on which it lies
   };
 
-  // It is a skin from now on, and each face a lump by itself.
+  // Makes the body a skin, and each face a lump of its own.
   void LetFacesMeet();
 
   const ZEOMathTransformation* GetMove() const { return move ? &*move : nullptr; }
-  // Then the triangles are turned round, so that the matter stays behind them: their last two corners change places.
+  // Returns whether the body is mirrored. The last two corners of each triangle are swapped then, so that the matter
+  // stays behind the triangle.
   bool IsMirrored() const { return move && move->GetMatrix().GetDeterminant() < 0; }
 
   ZEORef<ZEOPolyBody> body;
   bool isSolid;
-  int nbVolumes = 0;                          // as the faces know them
+  int nbVolumes = 0;                          // 0 for a skin; a solid without volumes has 1
   std::optional<ZEOMathTransformation> move;  // none for the identity
   std::vector<Face> face;
   std::vector<Edge> edge;                              // in the order of the body
-  std::vector<std::pair<int, ZEOPolyVertex*>> vertex;  // flat vertex and cell, sorted by the first
-  std::vector<ZEOPolyCell*> cell;                      // of each cell of the flat operand
+  std::vector<std::pair<int, ZEOPolyVertex*>> vertex;  // flat vertex and cell, sorted by vertex
+  std::vector<ZEOPolyCell*> cell;                      // by cell of the flat operand
   Operand flat;
 
  private:
@@ -68,14 +68,14 @@ class OperandBody {
   void SeparateFans(const Face& own, const std::vector<int>& pinches);
   void AddFreeCells();
   void FindBareBorders();
-  // With a node of its own.
+  // Adds a vertex with a node of its own. Returns its number.
   int AddVertex(const ZEOMathPoint& position) {
     _position.push_back(position);
     _nodeOf.push_back(flat.nbNodes++);
     return static_cast<int>(_position.size()) - 1;
   }
 
-  RawVector<ZEOMathPoint> _position;  // empty when the mesh is read where it stands
+  RawVector<ZEOMathPoint> _position;  // empty if the mesh is read in place
   RawVector<std::array<int, 3>> _corner, _node;
   RawVector<int> _nodeOf;
   std::vector<std::array<int, 2>> _bareBorder;  // bars at which surfaces end without an edge

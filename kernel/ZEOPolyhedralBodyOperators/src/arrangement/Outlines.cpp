@@ -9,7 +9,7 @@ namespace Checks {
 
 namespace {
 
-// How far apart they lie along a direction, times its length; below 0: how far they overlap.
+// Returns the gap between two outlines along a direction, multiplied by the length of that. Negative if they overlap.
 template <class Shape>
 double GetGap(const Shape& a, const Shape& b, const ZEOMathVector& direction) {
   double lowA = 0, highA = 0, lowB = INFINITY, highB = -INFINITY;
@@ -26,7 +26,7 @@ double GetGap(const Shape& a, const Shape& b, const ZEOMathVector& direction) {
   return std::max(lowB - highA, lowA - highB);
 }
 
-// The same for two triangles, which is what most time is spent on.
+// `GetGap` for two triangles, written out because most time is spent on them.
 double GetGapOfTriangles(const Corners& a, const Corners& b, const ZEOMathVector& direction) {
   const auto along = [&](const ZEOMathPoint& point) { return (point - a.at[0]) * direction; };
   const double a1 = along(a.at[1]), a2 = along(a.at[2]), b0 = along(b.at[0]), b1 = along(b.at[1]), b2 = along(b.at[2]);
@@ -34,13 +34,14 @@ double GetGapOfTriangles(const Corners& a, const Corners& b, const ZEOMathVector
                   std::min(std::min(a1, a2), 0.0) - std::max(std::max(b0, b1), b2));
 }
 
-// At least half as long as the longest one.
+// Returns a bar that is at least half as long as the longest one.
 ZEOMathVector GetLongBar(const Corners& corners) {
   const ZEOMathVector first = corners.GetBar(0), second = corners.at[corners.count - 1] - corners.at[0];
   return first.SquareNorm() > second.SquareNorm() ? first : second;
 }
 
-// Right to the last place also for vectors that are nearly parallel, as the bars of needles are.
+// Returns the cross product without cancellation, also for vectors that are nearly parallel, as the bars of needles
+// are.
 ZEOMathVector CrossExactly(const ZEOMathVector& u, const ZEOMathVector& v) {
   const auto onGrid = [](const ZEOMathVector& w) {
     return Arrangement::GridPoint{std::int64_t(w.GetX()), std::int64_t(w.GetY()), std::int64_t(w.GetZ())};
@@ -77,8 +78,9 @@ Depth MeasureDepth(const Shape& a, const Shape& b) {
     return limit >= 0 ? gap > 0 && gap * gap > square * direction.SquareNorm()
                       : gap > 0 || gap * gap < square * direction.SquareNorm();
   };
-  // Neighbours on a smooth surface hardly leave each other's plane; others lie apart from middle to middle,
-  // and needles pass each other.
+  // The directions that separate most pairs come first: from middle to middle for elements that lie apart,
+  // perpendicular to the long bars for needles that pass each other, then the normals for neighbours on a smooth
+  // surface.
   const ZEOMathVector between =
       (b.at[0] - a.at[0]) + (b.at[b.count / 2] - a.at[a.count / 2]) + (b.at[b.count - 1] - a.at[a.count - 1]);
   if (limit >= 0 && (isApart(between) || isApart(GetLongBar(a) ^ GetLongBar(b)))) return true;

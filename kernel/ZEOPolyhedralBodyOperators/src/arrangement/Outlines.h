@@ -21,16 +21,16 @@ struct Outline {
   ZEOMathVector GetNormal() const { return (at[corner[1]] - at[corner[0]]) ^ (at[corner[2]] - at[corner[0]]); }
 };
 
-// An element, and a triangle that was made larger.
+// An element, and a triangle that was extended into its neighbours.
 using Corners = Outline<3>;
 using WideOutline = Outline<6>;
 
-// Is there a direction along which they lie farther apart than the limit? With one below 0: along which they overlap by
-// less. Quick, but now and then it misses the direction.
+// Returns whether there is a direction along which the outlines are farther apart than `limit`. If that is negative:
+// along which they overlap by less. Quick, but now and then it misses the direction.
 bool AreApart(const Corners& a, const Corners& b, double limit);
 
-// The least overlap along the directions out of their planes and in them. The smaller one is the shortest way that
-// takes them apart; below 0 they are apart already.
+// The penetration depth: the least overlap along directions out of the planes of the outlines, and along directions in
+// these planes. The smaller one is the shortest distance that separates them. If it is negative, they are apart.
 struct Depth {
   double across, inPlanes;
 };

@@ -45,7 +45,7 @@ class Pair {
   bool HasBar(int e, int k) const { return _count[e] == 3 || (_count[e] == 2 && k == 0); }
   Bar GetBar(int e, int k) const { return Bar(_corner[e][k], _corner[e][Next(k)]); }
 
-  // Neighbours that leave their common bar in different directions.
+  // Returns whether neighbours leave their common bar in different directions, or are the same triangle.
   bool HaveCommonBarOnly() {
     int common = 0, own[2] = {0, 0};
     for (int k = 0; k < 3; ++k) {
@@ -62,7 +62,7 @@ class Pair {
     return Turn(on, a, b, q) < 0;
   }
 
-  // On which side of the other's plane the corners lie; false when all lie on one.
+  // Finds on which side of the other element's plane the corners lie. Returns false if all are on one side.
   bool FindSides(int e) {
     int sum = 0;
     for (int k = 0; k < _count[e]; ++k) {
@@ -77,7 +77,7 @@ class Pair {
     return Projection(Cross(Place(e, 1) - Place(e, 0), Place(e, 2) - Place(e, 0)));
   }
 
-  // Where a vertex in the plane of triangle e lies on it; -1 outside.
+  // Returns where a vertex in the plane of triangle e lies on it, as `CommonPoint` says, or -1 if it is outside.
   int Locate(int e, const Projection& on, int vertex) const {
     if (const int corner = FindCorner(e, vertex); corner >= 0) return corner;
     int where = CommonPoint::Inside;
@@ -113,7 +113,8 @@ class Pair {
     return common;
   }
 
-  // Bar k of element e passes through the other's plane: inside the triangle, through a bar, a corner, or beside it.
+  // Finds where bar k of element e passes through the plane of the other one: inside the triangle, through a bar,
+  // through a corner, or outside.
   void AddCrossing(int e, int k, CommonLine& line) const {
     const int other = 1 - e;
     int sum = 0, zeros = 0, zero = -1;
@@ -123,7 +124,8 @@ class Pair {
       sum += side;
       if (side != 0) continue;
       ++zeros;
-      zero = j;  // of two bars the later one, which begins at their common corner but for the bars 0 and 2
+      zero =
+          j;  // if it meets two bars, the later one, which starts at their common corner unless they are bars 0 and 2
       isFirstZero |= j == 0;
     }
     if (std::abs(sum) + zeros < 3) return;
@@ -160,7 +162,7 @@ class Pair {
     return common;
   }
 
-  // The part of bar k of element e on the other, a triangle that turns counter-clockwise.
+  // Finds the part of bar k of element e that lies on the other element, a triangle that is counter-clockwise in `on`.
   void ClipBar(int e, int k, const Projection& on, CommonLine& line) const {
     const int other = 1 - e;
     for (const int end : {k, Next(k)})
@@ -183,7 +185,7 @@ class Pair {
     }
   }
 
-  // For a point on the line through p and q: whether it lies between them.
+  // Returns whether a point on the line through p and q lies between them.
   static bool IsBetween(const GridPoint& p, const GridPoint& q, const GridPoint& x) {
     for (int axis = 0; axis < 3; ++axis)
       if (p[axis] != q[axis])
@@ -191,7 +193,7 @@ class Pair {
     return false;
   }
 
-  // Bars and points among themselves.
+  // Handles pairs without a triangle.
   CommonPart RunOnLines() {
     CommonPart common;
     for (int e = 0; e < 2; ++e) {

@@ -5,11 +5,11 @@
 
 #include "Band.h"
 
-// Where two triangles, bars or points of the grid meet, by exact signs alone.
+// Finds where two triangles, bars or points of the grid meet, using exact signs only.
 namespace Arrangement {
 
-// A common point and where it lies on both elements: 0 to 2 at a corner, 3 to 5 on the bar from that corner on, 6
-// inside.
+// A common point, and where it lies on both elements: 0 to 2 is a corner, 3 to 5 the bar that starts at that corner, 6
+// the inside.
 struct CommonPoint {
   static constexpr int OnBar = 3, Inside = 6;
 
@@ -17,7 +17,7 @@ struct CommonPoint {
   std::array<int, 2> where;
 };
 
-// What is common along one line: nothing, a point, or the stretch between two.
+// What two elements have in common along a line: nothing, a point, or the stretch between two points.
 struct CommonLine {
   int nbPoints = 0;
   CommonPoint point[2];
@@ -32,12 +32,13 @@ struct CommonLine {
 struct CommonPart {
   enum Kind { None, Crossing, Coplanar } kind = None;
   CommonLine crossing;
-  // For a coplanar pair: the part of bar k of element e that lies on the other element.
+  // If the elements are coplanar: `bar[e][k]` is the part of bar k of element e that lies on the other element.
   CommonLine bar[2][3];
 };
 
-// Vertices in one place must have one number; triangles must have an area. `plane` numbers the planes of both triangles
-// in the names of points. Elements that share corners or a bar and nothing else don't meet.
+// Finds what two elements have in common. Vertices that coincide must have the same number, and triangles must have an
+// area. `plane` has the numbers of the elements' planes, for the names of points. Elements that only share corners or a
+// bar don't meet.
 CommonPart FindCommonPart(const std::vector<GridPoint>& place, const std::array<int, 3>& one,
                           const std::array<int, 3>& two, std::array<int, 2> plane);
 

@@ -18,13 +18,14 @@ using namespace Parallel;
 
 // ---- Sorting ----
 
-// Deals entries into buckets by the leading bits of their keys, again and again, until few are left to be compared.
+// A radix sort from the leading bits on: distributes the entries into buckets by their keys, and sorts each bucket the
+// same way, until few are left, which are compared.
 template <class T, class GetKey, class Less>
 class KeySorter {
  public:
   KeySorter(GetKey getKey, Less less) : _getKey(getKey), _less(less) {}
 
-  // The spare room is as long as the list.
+  // `spare` has to be as long as the list.
   void Sort(std::span<T> list, T* spare) const {
     if (list.size() <= Few) return SortFew(list);
     const int blockSize = GetFineBlock(list.size(), std::max(2 * LongBlock, static_cast<int>(list.size() / 32)));
@@ -65,7 +66,7 @@ class KeySorter {
     return Reduce(list.size(), blockSize, KeyRange(UINT64_MAX, 0), add, join);
   }
 
-  // Copies the entries bucket by bucket, and tells where each bucket ends.
+  // Copies the entries bucket by bucket. Returns the end of each bucket.
   template <class GetBucket>
   static std::vector<int> Deal(std::span<const T> list, T* to, int blockSize, int nbBuckets, GetBucket getBucket) {
     std::vector<std::vector<int>> next(CountBlocks(list.size(), blockSize));  // by block and bucket
@@ -85,18 +86,18 @@ class KeySorter {
   Less _less;
 };
 
-// Several times as quick as a sort by comparisons alone. `getKey(entry)` is a whole number from 0 on, and an entry with
-// a lower key must be less.
+// Sorts a list, several times faster than comparisons alone. `getKey(entry)` is a whole number from 0 on, and an entry
+// with a lower key must be less.
 template <class List, class GetKey, class Less>
 void SortByKey(List& list, GetKey getKey, Less less) {
   using T = typename List::value_type;
   const auto getWideKey = [getKey](const T& entry) { return static_cast<std::uint64_t>(getKey(entry)); };
   RawVector<T> spare(list.size());
   KeySorter<T, decltype(getWideKey), Less>(getWideKey, less).Sort(list, spare.data());
-  assert(std::is_sorted(list.begin(), list.end(), less));  // Else the order contradicts the keys.
+  assert(std::is_sorted(list.begin(), list.end(), less));  // otherwise `less` contradicts the keys
 }
 
-// Entries of equal keys are told apart by their own order, if they have one.
+// Sorts entries with equal keys by their own order, if they have one.
 template <class List, class GetKey>
 void SortByKey(List& list, GetKey getKey) {
   SortByKey(list, getKey, [getKey]<class T>(const T& one, const T& two) {
@@ -106,7 +107,7 @@ void SortByKey(List& list, GetKey getKey) {
   });
 }
 
-// The key of two numbers from 0 on, of which the first one leads.
+// Returns a key that sorts pairs of numbers from 0 on by the first one, then by the second one.
 inline std::uint64_t MakeKey(int first, int second) { return std::uint64_t(first) << 32 | std::uint32_t(second); }
 
 template <class List>

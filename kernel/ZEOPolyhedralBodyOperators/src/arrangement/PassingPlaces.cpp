@@ -5,7 +5,7 @@
 namespace Arrangement {
 
 bool PassingPlaces::AreSideBySide(Bar one, Bar two) const {
-  constexpr double least = 1.0 / 64;  // sine of the angle from which on the way is short
+  constexpr double least = 1.0 / 64;  // sine of the angle above which the common stretch is short
   const Real3 u = GetWay(one), v = GetWay(two), normal = Cross(u, v);
   return Dot(normal, normal) < least * least * Dot(u, u) * Dot(v, v);
 }
@@ -15,7 +15,7 @@ std::optional<BarDivisions::Entry> PassingPlaces::Find(const Near& found) const 
   return onOther ? onOther : Find(found.other, found.otherShare, found.bar);
 }
 
-// Of the bar's vertices only the two beside the share count.
+// Tries only the bar's two vertices next to the share.
 std::optional<BarDivisions::Entry> PassingPlaces::Find(Bar bar, double share, Bar other) const {
   const Real3 along = GetWay(other);
   std::optional<BarDivisions::Entry> nearest;

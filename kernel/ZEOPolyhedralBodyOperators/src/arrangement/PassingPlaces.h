@@ -8,16 +8,17 @@
 
 namespace Arrangement {
 
-// Bars that run side by side are near each other on a long way, and pass in any place of it. There they take a vertex
-// that one of them has already: in bundles of thousands, as parts that nearly coincide have them, each pair would get
-// one of its own.
+// Remembers the vertices at which bars that run side by side were joined. Such bars are near each other over a long
+// stretch, and could get a common vertex anywhere on it. They take one that either of them has already. Otherwise, in
+// bundles of thousands of bars, as there are where parts nearly coincide, each pair would get a vertex of its own.
 class PassingPlaces {
  public:
   explicit PassingPlaces(const Band& band) : _band(band) {}
 
   bool AreSideBySide(Bar one, Bar two) const;
   void Add(const BarDivisions::Entry& entry) { _vertexAt[{entry.bar, entry.point.share}] = entry.point.vertex; }
-  // The vertex of one of the bars, where it lies on the other one.
+  // Returns a vertex of one of the bars that is near the other one, as a division of the other one. Returns nothing if
+  // there is none.
   std::optional<BarDivisions::Entry> Find(const Near& found) const;
 
  private:

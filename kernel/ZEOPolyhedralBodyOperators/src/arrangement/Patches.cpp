@@ -28,8 +28,8 @@ class PatchFinder {
 
  private:
   enum : unsigned char {
-    Marked = 1,  // several operands have the vertex, or it may lie on a fold
-    OnEdge = 2   // of an operand
+    Marked = 1,  // several operands have the vertex, or there may be a fold
+    OnEdge = 2   // on an edge of an operand
   };
 
   void MarkVertices() {
@@ -48,19 +48,20 @@ class PatchFinder {
     _regions.isSpecial = Copy(_state);
   }
 
-  // Outside the band only edges are of interest, and what the band goes on with.
+  // Returns whether something else may meet the triangle along this bar. Outside the band, that is only so on edges and
+  // where the band continues.
   bool IsSeam(int triangle, int a, int b) const {
     if (!(_state[a] & (Marked | OnEdge)) || !(_state[b] & (Marked | OnEdge))) return false;
     return _mesh.IsInBand(triangle) || (_mesh.IsTouched(a) && _mesh.IsTouched(b)) || IsOnEdge(Bar(a, b));
   }
   bool IsOnEdge(Bar bar) const { return (_state[bar.a] & _state[bar.b] & OnEdge) && _edgeBar.Find(bar); }
 
-  // A sheet that comes back to a bar of its own may have to be divided anywhere. So each of its triangles becomes a
-  // sheet by itself. False when there is none.
+  // If a sheet comes back to one of its own bars, it may have to be divided anywhere. So each of its triangles becomes
+  // a sheet of its own. Returns false if there is no such sheet.
   bool MarkBranchedSheets() {
     const RawVector<BarUse>& use = _regions.use;
     const auto branched = Collect<int>(_run.size() - 1, 4 * ShortBlock, [&](int k, std::vector<int>& list) {
-      // Those at the bar, each with the sense in which it runs there.
+      // The sheets at the bar, each with its direction there.
       ZEOSmallVector<std::pair<int, bool>, 8> sheets;
       for (int i = _run[k]; i < _run[k + 1]; ++i) sheets.push_back({GetSheet(use[i].triangle), use[i].isReversed});
       std::ranges::sort(sheets);
@@ -77,7 +78,8 @@ class PatchFinder {
     return true;
   }
 
-  // Each triangle joins its nodes, and takes one of them in place of its sheet until the sheets have numbers.
+  // Joins the nodes of each triangle. Until the sheets have numbers, each triangle has one of its nodes in place of its
+  // sheet.
   void JoinTriangles() {
     _regions.sheet.resize(_mesh.GetNbOperandTriangles());
     _regions.use = _mesh.CollectFromTriangles<BarUse>([&](int triangle, std::vector<BarUse>& uses) {
@@ -110,13 +112,13 @@ class PatchFinder {
   int& GetSheet(int triangle) {
     return _mesh.IsInBand(triangle) ? _mesh.GetElement(triangle).sheet : _regions.sheet[triangle];
   }
-  // All threads of a loop store the same value.
+  // Stores a value in a loop on many threads, which all store the same one.
   static void Store(unsigned char& place, unsigned char value) {
     const std::atomic_ref shared(place);
     if (shared.load(std::memory_order_relaxed) != value) shared.store(value, std::memory_order_relaxed);
   }
 
-  // Sheets hang together over the bars that only continue one surface.
+  // Joins sheets into patches, over bars where one surface only continues.
   void JoinSheets() {
     const RawVector<BarUse>& use = _regions.use;
     const int nbSheets = static_cast<int>(_regions.patchOf.size());
@@ -147,8 +149,8 @@ class PatchFinder {
                       });
   }
 
-  // The sets get numbers in the order of their lowest nodes; a vertex without triangles is none. Then come the
-  // triangles between marked vertices, each a sheet by itself.
+  // Numbers the sheets in the order of their lowest nodes. A vertex without triangles is no sheet. Triangles whose
+  // corners are all marked come last, each as a sheet of its own.
   void NumberSheets() {
     const int nbNodes = _mesh.GetNbNodes();
     RawVector<int> number = Repeat(nbNodes, -1);  // by lowest node
@@ -169,7 +171,8 @@ class PatchFinder {
     _regions.patchOf.resize(count + loose.size());
   }
 
-  // Each patch gets a triangle, of those asked the one that looks up or down best: rays start there. A few are enough.
+  // Gives each patch a triangle from which rays start: of some that are tried, the one that faces up or down best. A
+  // few are enough.
   void SetTriangles() {
     struct Found {
       int patch, triangle;
@@ -198,7 +201,7 @@ class PatchFinder {
   Mesh& _mesh;
   Regions& _regions;
   UnionFind _nodes;
-  RawVector<int> _run;              // where the uses of each bar begin; one more entry for the end
+  RawVector<int> _run;              // by bar: where its uses begin; one more entry for the end
   RawVector<unsigned char> _state;  // by vertex
   BarMap<bool> _edgeBar;
 };
@@ -207,8 +210,9 @@ class PatchFinder {
 
 namespace {
 
-// Where a wire makes a tiny detour that the surface below doesn't make, the surface is divided along the short cut:
-// past one or two vertices that are next to another one. `bars` ends with those of the wire.
+// A wire may make a tiny detour that the surface below it doesn't make. Then the surface is divided along the short
+// cut, past one or two vertices that are very near the next one. This adds these short cuts. `bars` ends with those of
+// the wire.
 void AddShortCuts(const Mesh& mesh, std::size_t firstOfWire, std::vector<Bar>& bars) {
   const double length = Limits::WireDetour * mesh.band.tolerance * mesh.band.grid.GetStep();
   std::vector<std::pair<int, int>> ways;  // from, to

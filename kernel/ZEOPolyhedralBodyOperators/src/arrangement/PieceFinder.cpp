@@ -16,7 +16,7 @@ void SortByLength(std::vector<std::span<const PatchAtBar>>& joints) {
   std::ranges::sort(joints, {}, [](const auto& joint) { return std::pair(-joint[0].length, joint[0].bar); });
 }
 
-// Which sets of patches a cutter parts: those on different sides of it at some bar.
+// Finds which sets of patches a cutter separates: those that lie on different sides of it at some bar.
 class PartedSets {
  public:
   void Add(int set, int bar, int side) { _sides[set][bar] |= 1 << (side + 1); }
@@ -36,7 +36,7 @@ class PartedSets {
     return isAny;
   }
 
-  // The second one becomes a part of the first.
+  // Merges the second set into the first one.
   void Join(int one, int two) {
     for (const int other : std::exchange(_parted[two], {})) {
       _parted[other].erase(two);
@@ -50,7 +50,7 @@ class PartedSets {
 
  private:
   std::map<int, std::map<int, unsigned int>> _sides;  // by set and bar: a bit for each side
-  std::map<int, std::set<int>> _parted;               // what is known already
+  std::map<int, std::set<int>> _parted;               // pairs found already
 };
 
 }  // namespace
@@ -85,7 +85,8 @@ PieceFinder::Joints PieceFinder::GetJoints(const std::vector<PatchAtBar>& patche
   return joints;
 }
 
-// `open`: where these cutters may part something.
+// Joins what none of these cutters touches, then handles each half of them. `open` are the bars where they may separate
+// something.
 void PieceFinder::Divide(int beginCutter, int endCutter, Joints open) {
   const std::size_t nbJoined = _joined.size();
   ++_round;
@@ -108,7 +109,7 @@ void PieceFinder::JoinUntouched(const Joints& open) {
       if (joint[0].kind == kind && _roundOfBar[joint[0].bar] != _round) join(joint);
   };
   visit(PatchAtBar::Joined, [this](const Joint& joint) { JoinAll(joint); });
-  // What no cutter touches is parted from nothing, and so goes with the first neighbour.
+  // A set that no cutter touches is separated from nothing, so it is joined with the first neighbour.
   visit(PatchAtBar::Doubtful, [this](const Joint& joint) {
     for (const PatchAtBar& own : joint) {
       const int first = Find(joint[0].patch), second = Find(own.patch);
@@ -142,7 +143,7 @@ void PieceFinder::JoinDoubtful(const Joints& doubtful, const Joints& cut) {
     for (const PatchAtBar& own : joint)
       if (const int set = Find(own.patch); open.contains(set)) sets.Add(set, own.bar, own.side);
   for (const Joint& joint : doubtful) {
-    std::set<std::pair<int, int>> known;  // sets and sides that all others were compared with
+    std::set<std::pair<int, int>> known;  // sets and sides that were compared with all others
     for (const PatchAtBar& one : joint) {
       if (known.contains({Find(one.patch), one.side})) continue;
       for (const PatchAtBar& two : joint) {
@@ -157,7 +158,7 @@ void PieceFinder::JoinDoubtful(const Joints& doubtful, const Joints& cut) {
   }
 }
 
-// As the sets of patches are now.
+// Separates the patches at a bar that are in different sets now.
 void PieceFinder::Part(const Joint& joint) {
   int* first = &_first[joint.data() - _patch.data()];
   std::vector<std::array<int, 3>> order;  // the former first one, set and rank

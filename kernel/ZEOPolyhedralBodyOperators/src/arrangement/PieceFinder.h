@@ -7,10 +7,12 @@
 
 namespace Arrangement {
 
-// A patch of an operand at a bar where it meets others of it, and the side of a cutter on which it lies there.
+// A patch of an operand at a bar where it meets other patches of the operand, and the side of a cutter on which it lies
+// there.
 struct PatchAtBar {
-  // What patches on one side are. Beside a cutter, or at needles, one can't be sure: there only those are joined that
-  // it parts nowhere else, first where they touch along the longest bars.
+  // Whether patches at the bar are connected if they lie on the same side. Beside a cutter and at needles that is
+  // doubtful: they are only joined if the cutter separates them nowhere else, and those that touch along the longest
+  // bars come first.
   enum Kind : unsigned char { Joined, Doubtful, Unknown };
   int bar, patch;
   double length;  // of the bar
@@ -18,16 +20,16 @@ struct PatchAtBar {
   Kind kind;
 };
 
-// Finds what hangs together for each of several cutters.
+// Finds the pieces into which several cutters divide an operand.
 //
-// Mostly a cutter is at few of the bars. So the cutters are halved again and again, and what none of a half touches is
+// A cutter is at few of the bars, mostly. So the cutters are halved again and again, and what none of a half touches is
 // joined once for all of them (offline dynamic connectivity).
 class PieceFinder {
  public:
-  // The patches at all bars as they are without cutters. Those at one bar stand together.
+  // Takes the patches at all bars as they are without cutters, sorted by bar.
   PieceFinder(int nbPatches, int nbBars, std::vector<PatchAtBar> patches);
 
-  // How they are at the bars where it is.
+  // Adds a cutter, with the patches at the bars where it is.
   void AddCutter(std::vector<PatchAtBar> patches) { _ofCutter.push_back(std::move(patches)); }
   UnionFind Run();
 
@@ -41,7 +43,7 @@ class PieceFinder {
   void JoinDoubtful(const Joints& doubtful, const Joints& cut);
   void Part(const Joint& joint);
 
-  // Sets of patches, whose joins can be taken back.
+  // Sets of patches (a union-find) whose joins can be taken back.
   int Find(int patch) const {
     while (_parent[patch] != patch) patch = _parent[patch];
     return patch;
@@ -52,11 +54,13 @@ class PieceFinder {
   void TakeBackJoins(std::size_t count);
 
   std::vector<PatchAtBar> _patch;
-  std::vector<int> _first;  // by patch at a bar: the first one there that no cutter parts from it, counted in the joint
+  // By patch at a bar: the rank at that bar of the first patch that no cutter separates from it.
+  std::vector<int> _first;
   std::vector<std::vector<PatchAtBar>> _ofCutter;
   std::vector<int> _parent, _size;  // by patch
-  std::vector<int> _joined;         // patches that got a parent, one after the other
-  // The last set of cutters that touches a bar, and a set of patches.
+  std::vector<int> _joined;         // patches that got a parent, in that order
+  // The current set of cutters has the number `_round`. By bar and by set of patches: the last set of cutters that
+  // touched it.
   int _round = 0;
   std::vector<int> _roundOfBar, _roundOfPatch;
 };

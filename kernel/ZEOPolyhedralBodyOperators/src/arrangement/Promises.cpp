@@ -11,7 +11,7 @@ namespace Arrangement {
 
 namespace {
 
-// A triangle of the skin of a region runs along the bar, from its lower end or towards it.
+// A half-edge in the skin of a region. `sense` is 1 if it runs from the lower end of the bar.
 struct Run {
   int region;
   Bar bar;

@@ -4,10 +4,10 @@
 
 namespace Arrangement {
 
-// What each step from the regions on leaves as it was: the skin of every region is closed, and no two triangles have
-// the same corners. Ends the program where that no longer holds, with the name of the step. It costs a fifth of the
-// time, so that only tests ask for it, by the environment variable ZEOCheckArrangements. Libraries that are built
-// without tests don't know that variable.
+// Checks what each step from the regions on has to preserve: the skin of every region is closed, and no two triangles
+// have the same corners. If that doesn't hold, aborts the program with the name of the step. This takes a fifth of the
+// time, so only tests ask for it, by the environment variable ZEOCheckArrangements. Libraries that are built without
+// tests ignore that variable.
 void CheckPromises(const Mesh& mesh, const Regions& regions, const char* step);
 
 }  // namespace Arrangement

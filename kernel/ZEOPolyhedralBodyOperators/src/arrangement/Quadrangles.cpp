@@ -6,7 +6,7 @@ namespace Arrangement {
 
 namespace {
 
-// A diagonal, and the ends of lines on it: two by two they lie in one place.
+// A diagonal, and the range of the line ends on it. Two each coincide if lines only pass.
 struct Diagonal {
   Quadrangles::Quadrangle quadrangle;
   int beginEnd, endEnd;
@@ -22,7 +22,7 @@ class DiagonalFinder {
     for (const Operand& operand : operands) _firstVertex.push_back(_firstVertex.back() + operand.nbVertices);
   }
 
-  // Those that lie between two flat triangles, and where lines only pass.
+  // Returns the diagonals of quadrangles on which lines only pass.
   RawVector<Diagonal> Run(std::span<const std::array<int, 3>> flat) const {
     const RawVector<int> run =
         FindRuns(_ends, [](const LineEnd& a, const LineEnd& b) { return GetBar(a.name) == GetBar(b.name); });
@@ -36,12 +36,12 @@ class DiagonalFinder {
   }
 
  private:
-  // Of a point where a bar goes through a plane; no bar for all others.
+  // Returns the bar of a point at which a bar passes through a plane. For all others, returns no bar.
   static Bar GetBar(const PointName& name) {
     return name.kind == PointName::BarAndPlane ? Bar(name.number[0], name.number[1]) : Bar();
   }
 
-  // Whether each line comes to the bar in one triangle and goes on in the other. Sets these.
+  // Returns whether each line arrives in one triangle and continues in the other. Sets the two triangles.
   bool DoLinesOnlyPass(Diagonal& diagonal) const {
     auto& [one, two] = diagonal.quadrangle.element;
     if (GetBar(_ends[diagonal.beginEnd].name) == Bar() || (diagonal.endEnd - diagonal.beginEnd) % 2 != 0) return false;
@@ -57,17 +57,17 @@ class DiagonalFinder {
     }
     return one != two;
   }
-  // The element whose bar ends there.
+  // Returns the element whose bar has the end of the line.
   int GetOwner(const LineEnd& end) const {
     const FoundLine& found = _lines[end.number / 2];
     return found.element[found.line.point[end.number % 2].where[0] == CommonPoint::Inside ? 1 : 0];
   }
 
-  // Whether the two triangles are a convex quadrangle of one face. Sets its corners.
+  // Returns whether the two triangles form a convex quadrangle of one face. Sets its corners.
   bool IsQuadrangle(Quadrangles::Quadrangle& quadrangle) const {
     const Element &one = _band.element[quadrangle.element[0]], &two = _band.element[quadrangle.element[1]];
     if (one.GetNbCorners() < 3 || two.GetNbCorners() < 3) return false;
-    int i = 0, j = 0;  // of the corners that are not common
+    int i = 0, j = 0;  // the corners that aren't common
     while (i < 2 && std::ranges::count(two.vertex, one.vertex[i]) > 0) ++i;
     while (j < 2 && std::ranges::count(one.vertex, two.vertex[j]) > 0) ++j;
     const int p = one.vertex[i], a = one.vertex[(i + 1) % 3], b = one.vertex[(i + 2) % 3], q = two.vertex[j];
@@ -79,7 +79,7 @@ class DiagonalFinder {
     return Turn(on, place[p], place[a], place[q]) > 0 && Turn(on, place[q], place[b], place[p]) > 0;
   }
 
-  // Also whether both are still as their operand has them.
+  // Returns whether both triangles belong to one face, and are still as their operand has them.
   bool IsOneFace(const Element& one, const Element& two) const {
     const auto first = _band.sources[one.sources], second = _band.sources[two.sources];
     if (first.size() != 1 || second.size() != 1 || first[0].operand != second[0].operand) return false;
@@ -95,7 +95,7 @@ class DiagonalFinder {
   }
   int GetSource(int vertex) const { return vertex < std::ssize(_band.source) ? _band.source[vertex] : -1; }
 
-  // Takes out those on which something else lies or ends: a third element, an edge, or a point with another name.
+  // Removes the diagonals on which something else lies or ends: a third element, an edge, or a point with another name.
   void RemoveNeeded(std::span<const std::array<int, 3>> flat, RawVector<Diagonal>& diagonals) const {
     BarMap<int> numberOf(diagonals.size());  // by the operands' vertices
     for (std::size_t i = 0; i < diagonals.size(); ++i)

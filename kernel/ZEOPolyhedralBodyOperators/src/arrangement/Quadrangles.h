@@ -8,22 +8,22 @@
 
 namespace Arrangement {
 
-// Where two elements meet.
+// A line along which two elements meet.
 struct FoundLine {
   int element[2];
-  int owner, bar;  // that bar of element `owner` lies on the other one; -1: both cross
+  int owner, bar;  // this bar of element `owner` lies on the other one; -1 if the elements cross
   CommonLine line;
 };
 
-// A point of a found line that is no vertex.
+// An end of a found line that isn't a vertex.
 struct LineEnd {
   PointName name;
   int number;  // 2 * line + point
 };
 
-// Two triangles that make a convex quadrangle of one plane are cut as one, unless something ends on their diagonal.
-// Else each line over it would get a point there, which all later steps would carry along until straightening takes it
-// out.
+// Finds pairs of triangles that form a convex quadrangle in one plane. These are cut as one, unless something ends on
+// their diagonal. Otherwise each line across the diagonal would get a point there, and all later steps would carry that
+// along until straightening removes it.
 class Quadrangles {
  public:
   struct Quadrangle {
@@ -31,21 +31,21 @@ class Quadrangles {
     std::array<int, 4> corner;  // the diagonal runs from the first to the third
   };
 
-  // Takes the ends sorted by name, and the triangles without area, which are no elements any more.
+  // `ends` has to be sorted by name. `flat` are the triangles without area, which are no longer elements.
   void Find(const Band& band, std::span<const Operand> operands, std::span<const FoundLine> lines,
             std::span<const LineEnd> ends, std::span<const std::array<int, 3>> flat);
 
   std::span<const Quadrangle> GetAll() const { return _all; }
-  // Null for an element that is cut by itself.
+  // Returns null if the element is cut by itself.
   const Quadrangle* Get(int element) const {
     return _all.empty() || _numberOf[element] < 0 ? nullptr : &_all[_numberOf[element]];
   }
-  // The element that stands for both.
+  // Returns the element that stands for both triangles.
   int GetFirst(int element) const {
     const Quadrangle* own = Get(element);
     return own ? own->element[0] : element;
   }
-  // The end of the line that goes on beyond the diagonal where this one ends; -1 where it ends indeed.
+  // Returns the end at which the line continues beyond the diagonal, or -1 if it really ends.
   int GetNext(int end) const { return _all.empty() ? -1 : _next[end]; }
 
  private:

@@ -20,7 +20,7 @@ int GetAxis(const std::vector<Normal>& normals, int first) {
   return axis;
 }
 
-// Rounds the corners to a grid of their own.
+// Returns normals from the positions of the corners, rounded to a grid made for them.
 std::vector<Normal> GetNormalsByPlace(const Mesh& mesh, const std::vector<BarUse>& uses) {
   const ZEOMathPoint middle = mesh.GetPosition(uses[0].bar.a);
   std::vector<std::array<ZEOMathPoint, 3>> corners;
@@ -39,7 +39,8 @@ std::vector<Normal> GetNormalsByPlace(const Mesh& mesh, const std::vector<BarUse
   return normals;
 }
 
-// The ends of a bar may round to one place, so they are compared exactly.
+// Returns 1 if the bar runs along the axis, -1 if it runs against it. The positions of its ends may be equal after
+// rounding, so they are compared exactly.
 int GetSenseInBand(const Mesh& mesh, const BarUse& use, int axis) {
   const auto& vertex = mesh.GetElement(use.triangle).vertex;
   for (int k = 0; k < 3; ++k) {
@@ -50,15 +51,15 @@ int GetSenseInBand(const Mesh& mesh, const BarUse& use, int axis) {
   return 1;
 }
 
-// The triangles around a bar as if all ran from its lower to its higher end. Their normals are square to the bar, so
-// the cross products of these run along it.
+// The normals of triangles around a bar, as if all ran from its lower to its higher end. They are perpendicular to the
+// bar, so their cross products run along it.
 struct NormalsAround {
   std::vector<Normal> normal;
-  int first = 0;  // one that is not null, as those of triangles without area are
+  int first = 0;  // one that isn't null; triangles without area have null
   int axis = 0;   // along which these cross products are longest
-  int sense = 1;  // in which the bar runs along it
+  int sense = 1;  // 1 if the bar runs along that axis, otherwise -1
 
-  // 1 when a turn of less than a half, counter-clockwise seen from the end of the bar, leads from i to j.
+  // Returns 1 if the turn from i to j is less than half a turn counter-clockwise, seen from the end of the bar.
   int Turn(int i, int j) const {
     const int u = (axis + 1) % 3, v = (axis + 2) % 3;
     const Normal &m = normal[i], &n = normal[j];
@@ -98,7 +99,7 @@ NormalsAround GetNormalsAround(const Mesh& mesh, const std::vector<BarUse>& uses
 void SortAroundBar(const Mesh& mesh, std::vector<BarUse>& uses) {
   if (uses.size() < 3) return;
   const NormalsAround around = GetNormalsAround(mesh, uses);
-  std::vector<std::pair<int, int>> order;  // place as seen from the first: same way, left, opposite, right
+  std::vector<std::pair<int, int>> order;  // quarter as seen from the first: same direction, left, opposite, right
   for (int i = 0; i < static_cast<int>(uses.size()); ++i) {
     const int turn = around.Turn(around.first, i);
     order.emplace_back(turn > 0 ? 1 : turn < 0 ? 3 : around.IsAlike(around.first, i) ? 0 : 2, i);

@@ -9,26 +9,26 @@
 
 namespace Arrangement {
 
-// A triangle along a bar at which something else may meet it.
+// A half-edge: a triangle along a bar at which something else may meet it.
 struct BarUse {
   Bar bar;
   int triangle;
-  bool isReversed;  // it runs from b to a
+  bool isReversed;  // the triangle runs from b to a
 };
 
-// Triangles that come from the same cells and hang together over bars where nothing else meets them.
+// Connected triangles that come from the same cells, up to bars where something else meets them.
 struct Patch {
   int triangle = -1;                  // one of them, -1 when none is left
-  double area = -1;                   // of that one, seen from above
+  double area = -1;                   // of that triangle, seen from above
   std::array<int, 2> region{-1, -1};  // in front, where the normals point, and behind
-  // Of triangles that fell together when bars were shortened: the patches from before. What bounds matter is their sum;
-  // so the skin of any set of regions stays closed. They have no regions of their own.
+  // If triangles were merged when bars were shortened: their former patches. The sum of these parts bounds matter, so
+  // the skin of any set of regions stays closed. Such a patch has no regions of its own.
   struct Part {
     int patch, sign;
   };
   std::vector<Part> parts;
 };
-// What is the same in front of parts that fell together and behind them cancels, one for one.
+// Removes what occurs both in front of merged parts and behind them, one for one.
 inline void Cancel(std::vector<int>& front, std::vector<int>& behind) {
   std::erase_if(front, [&behind](int own) {
     const auto same = std::ranges::find(behind, own);
@@ -38,35 +38,35 @@ inline void Cancel(std::vector<int>& front, std::vector<int>& behind) {
   });
 }
 
-// Into what the triangles divide space.
+// The regions into which the triangles divide space, with the patches between them.
 struct Regions {
-  // A sheet is all that hangs together around vertices within a cell, away from cuts; or a single triangle. Patches
-  // consist of sheets.
+  // A sheet is a set of triangles of one cell that are connected around vertices, away from cuts; or a single triangle.
+  // Patches consist of sheets.
   RawVector<int> label;                // by node: the sheet around it, or -1
   RawVector<unsigned char> isSpecial;  // by vertex: lies on a cut, a fold or an edge
   RawVector<int> sheet;                // by triangle outside the band
   std::vector<int> patchOf;            // by sheet
   std::vector<Patch> patch;
   RawVector<BarUse> use;  // sorted by bar
-  // Groups in `use`, from and to, of the bars at which patches end; as the patches were made.
+  // Ranges in `use`, from and to, for the bars at which patches end. Not kept up to date after the patches are made.
   RawVector<std::pair<int, int>> border;
   std::vector<Bar> edgeBar;  // pieces of the operands' edges, sorted
   int nbRegions = 1;         // region 0 is the unbounded one
-  // How often an operand covers a region: its winding number.
+  // The number of times that an operand covers a region: its winding number.
   struct Cover {
     int operand, times;
     friend bool operator==(const Cover&, const Cover&) = default;
   };
-  std::vector<std::vector<Cover>> covers;  // by region, then operand; those that are 0 are left out
-  // Where operands are parts: the volumes that hold each region, by operand.
+  std::vector<std::vector<Cover>> covers;  // by region, then operand; without those that are 0
+  // If operands are parts of bodies: the volumes that contain each region, by operand.
   struct Known {
     int region, operand, volume;
   };
   std::vector<Known> known;
-  // Cells of parts that meet no other operand. The regions beside them are not known, and hold nothing.
-  std::vector<std::pair<int, int>> unmet;  // with their operands before them
-  bool isConsistent = true;                // false: an operand crosses itself, or is a part that is too small
-  // By vertex of the band: shortening or flipping may have bent what is around it. Empty when they did nothing.
+  // Cells of parts that meet no other operand. The regions beside them are unknown, and have no volumes.
+  std::vector<std::pair<int, int>> unmet;  // operand and cell
+  bool isConsistent = true;                // false if an operand intersects itself, or is a part that is too small
+  // By vertex of the band: shortening or flipping may have bent the surface around it. Empty if they changed nothing.
   std::vector<unsigned char> isBent;
 
   int GetSheet(const Mesh& mesh, int triangle) const {
@@ -82,8 +82,9 @@ struct Regions {
   }
 };
 
-// Tells what each region holds, from the unbounded one on: pass(patch, side, held) makes what is held on the other side
-// of a patch into what is held on this one. False when two ways to a region disagree, or none leads there.
+// Finds what each region holds, from the unbounded one on. `pass(patch, side, held)` changes what is held on the other
+// side of a patch into what is held on this side. Returns false if two paths to a region disagree, or if none leads
+// there.
 template <class Held, class Pass>
 bool SpreadOverRegions(const Regions& regions, std::vector<Held>& all, const Pass& pass) {
   std::vector<std::vector<int>> patchesOf(regions.nbRegions);
@@ -120,20 +121,20 @@ void FindPatches(Mesh& mesh, Regions& regions);
 // Finds the patches, the regions on both sides of each, and the winding numbers.
 void FindRegions(Mesh& mesh, Regions& regions, double resolution);
 
-// Step 5: bars below the length vanish when one of their ends is new; the newer end goes to the older one. Triangles
-// that fall together become one, and the layers between them are gone. A bar stays where elements would else pass
-// through each other by anything like the resolution.
+// Step 5: collapses bars that are shorter than `length` and have a new end. The newer end is merged into the older one.
+// Triangles that coincide then are merged, and the layers between them are removed. A bar stays if elements would
+// otherwise pass through each other by anything like the resolution. Returns false if there are no such bars.
 bool Shorten(Mesh& mesh, Regions& regions, double length, double resolution);
-// Flat triangles inside surfaces go, and those that lie folded on their neighbours in one plane, by other bars between
-// the same vertices.
+// Removes triangles without height inside surfaces, and triangles that are folded onto their neighbours, by flipping
+// bars. Returns whether there were any.
 bool FlipFlat(Mesh& mesh, Regions& regions, double resolution);
-// Points of the cut on straight stretches between flat pieces vanish too.
+// Removes points of the cut on straight lines between flat pieces. Returns whether there were any.
 bool Straighten(Mesh& mesh, Regions& regions);
 void RenameEdgeBars(const Mesh& mesh, Regions& regions);
-// Both leave the uses of bars and the triangles of patches to this, which makes them anew.
+// Updates the uses of bars and the triangles of patches, which the three steps above leave as they were.
 void Renew(Mesh& mesh, Regions& regions);
 
-// The bars of the operands' edges, sorted. Of an edge that nothing touches the first one stands for all.
+// Returns the bars of the operands' edges, sorted. If nothing touches an edge, its first bar stands for all.
 std::vector<Bar> FindEdgeBars(const Mesh& mesh);
 void SortUses(RawVector<BarUse>& uses);
 
