@@ -52,11 +52,11 @@ class RegionFinder {
     _regions.covers.resize(_regions.nbRegions);
   }
 
-  // Side 0 is the unbounded space.
+  // The sides of patches are numbered from 1 on. Side 0 is the unbounded space.
   static int GetFront(int patch) { return 1 + 2 * patch; }
   static int GetBehind(int patch) { return 2 + 2 * patch; }
 
-  // Around each bar the sides of neighbouring triangles that face each other see one region.
+  // Joins the sides of neighbouring triangles around each bar that face each other: they border the same region.
   void LinkSides() {
     const RawVector<BarUse>& use = _regions.use;
     std::atomic<bool> areLayersTouching = false;
@@ -78,7 +78,8 @@ class RegionFinder {
 
   // ---- Parts of bodies ----
 
-  // The only operand at a triangle, if it is a part, and its volume on the side that follows or comes before.
+  // What a part of a body has beside one of its triangles: the operand, and its volume on the side that is ahead around
+  // the bar, or back. No operand if the triangle has several sources, or if its operand is no part.
   struct Sight {
     int operand = -1, volume = 0;
   };
@@ -90,14 +91,15 @@ class RegionFinder {
     const bool isInFront = (use.isReversed != isAhead) == (sources[0].sign > 0);
     return {sources[0].operand, operand.cell[operand.GetCell(sources[0].triangle)].volume[isInFront ? 0 : 1]};
   }
-  // Whether a face is missing between two neighbours around a bar: they see different volumes.
+  // Returns whether a face is missing between two neighbours around a bar: their operand has different volumes on the
+  // sides that face each other.
   bool IsEnd(const BarUse& one, const BarUse& two) const {
     const Sight ahead = Look(one, true), back = Look(two, false);
     return ahead.operand >= 0 && ahead.operand == back.operand && ahead.volume != back.volume;
   }
 
-  // Whether two neighbours around a bar are layers of one operand that only touch. Their order is chance, and so is
-  // what they tell about the regions beside them: the whole body is needed.
+  // Returns whether two neighbours around a bar are layers of one operand that only touch. Their order is random, and
+  // so are the regions beside them: the whole body is needed.
   bool LieOnEachOther(const BarUse& one, const BarUse& two) const {
     SourceTriangle only;
     const int operand = _mesh.GetSources(one.triangle, only)[0].operand;
@@ -106,8 +108,9 @@ class RegionFinder {
     return first * second > 0 && (first ^ second).Norm() < _resolution * std::min(first.Norm(), second.Norm());
   }
 
-  // What hangs together with no other operand. It may lie anywhere in that: only the whole body tells. Where operands
-  // touch in a point they have a vertex in common, so that one can't do without the other.
+  // Finds the patches that are connected with no other operand. They may lie anywhere in the others, which only the
+  // whole bodies tell. If they touch another operand at a point, they have a vertex in common with it, and the whole
+  // bodies are needed.
   void FindUnmet() {
     constexpr int None = -1, Several = -2;
     const int nbPatches = static_cast<int>(_regions.patch.size());
@@ -134,8 +137,8 @@ class RegionFinder {
     });
   }
 
-  // Rays would leave the part. But each face tells what its operand has on both sides, and behind those of others that
-  // stays as it is.
+  // Finds the volumes in each region without rays, which would leave the parts. Each face has the volumes of its
+  // operand on both sides, and behind faces of other operands these stay the same.
   void FindVolumes() {
     constexpr int Unknown = -1;
     const auto& patch = _regions.patch;
@@ -157,7 +160,7 @@ class RegionFinder {
         const auto sources = _mesh.GetSources(patch[i].triangle, only);
         const auto nbOwn = std::ranges::count(sources, k, &SourceTriangle::operand);
         isOwn[i] = nbOwn > 0;
-        _regions.isConsistent &= nbOwn < 2;  // Layers that fell together hide what they had between them.
+        _regions.isConsistent &= nbOwn < 2;  // merged layers hide what they had between them
         if (nbOwn != 1 || _isUnmet[i]) continue;
         const SourceTriangle& source = *std::ranges::find(sources, k, &SourceTriangle::operand);
         const auto [front, behind] = _mesh.operands[k].cell[_mesh.operands[k].GetCell(source.triangle)].volume;
@@ -184,11 +187,11 @@ class RegionFinder {
   struct Hit {
     double height, error;
     int triangle;
-    bool isUp;            // the front is its upper side
-    bool isClear = true;  // its place among the others is known
+    bool isUp;            // the front is the upper side
+    bool isClear = true;  // its order among the others is known
   };
 
-  // From one place of each part a ray goes up to the next part, or out of all.
+  // Shoots a ray up from each component, to the next one or out of all.
   void PlaceComponents() {
     const auto& patch = _regions.patch;
     const auto component = Tabulate(patch.size(), LongBlock, [&](int i) { return _components.Find(i); });
@@ -209,11 +212,11 @@ class RegionFinder {
     }
   }
 
-  // Where skins of one operand touch, no ray tells their order. Then all is arranged anew, with operands that are cut
-  // by themselves.
+  // Returns whether the result is useless. If skins of one operand touch, no ray tells their order. Then everything is
+  // arranged again, with operands that are cut by themselves.
   bool IsInVain() const { return _overlap > 0 && !_regions.isConsistent; }
 
-  // Shoots until the part is known to hang together with the unbounded space, over other parts or by itself.
+  // Shoots rays until the component is connected with the unbounded space, directly or over others.
   void PlaceComponent(std::span<const int> patches) {
     const auto isPlaced = [&] { return _places.Find(GetPlace(patches[0])) == 0; };
     for (std::size_t attempt = 0; attempt < 16 && !isPlaced(); ++attempt)
@@ -222,7 +225,7 @@ class RegionFinder {
     if (_treeTriangle.empty()) BuildTree();
     const std::vector<int> triangles = GetTriangles(_components.Find(patches[0]));
     for (std::size_t attempt = 0; attempt < 400 && !isPlaced(); ++attempt) {
-      _up = static_cast<int>(attempt % 3);  // nothing looks up in a wall
+      _up = static_cast<int>(attempt % 3);  // try all three axes: rays in the plane of their triangle give no answer
       ShootUp(triangles[Mix(attempt) % triangles.size()], attempt);
     }
     _up = 2;
@@ -245,7 +248,7 @@ class RegionFinder {
     return triangles;
   }
 
-  // With the axis of the rays turned upright.
+  // Returns the point as seen with the axis of the rays upright.
   ZEOMathPoint See(const ZEOMathPoint& p) const {
     return _up == 2 ? p : ZEOMathPoint(p.GetCoord((_up + 1) % 3), p.GetCoord((_up + 2) % 3), p.GetCoord(_up));
   }
@@ -253,8 +256,8 @@ class RegionFinder {
     return {See(_mesh.GetPosition(vertex[0])), See(_mesh.GetPosition(vertex[1])), See(_mesh.GetPosition(vertex[2]))};
   }
 
-  // Neighbours along a ray see one region, the last one the unbounded space. Does nothing when the ray grazes
-  // something.
+  // Shoots a ray up from a triangle. Neighbours along the ray border the same region, and the last one borders the
+  // unbounded space. Does nothing if the ray grazes something.
   void ShootUp(int start, std::size_t attempt) {
     const std::array<int, 3> vertex = _mesh.GetVertices(start);
     const auto corner = _mesh.GetCorners(vertex);
@@ -279,8 +282,8 @@ class RegionFinder {
     return hit.isUp == isUpper ? GetFront(GetPatch(hit.triangle)) : GetBehind(GetPatch(hit.triangle));
   }
 
-  // From below. Hits too near to be told apart by their rounded heights are ordered exactly, if that means
-  // anything.
+  // Sorts the hits from below. Those whose rounded heights are too near to each other are compared exactly, if their
+  // order means anything.
   void SortHits(const ZEOMathPoint& place, std::vector<Hit>& hits) const {
     std::ranges::sort(hits, {}, [](const Hit& hit) { return std::pair(hit.height - hit.error, hit.triangle); });
     for (auto first = hits.begin(), last = first; first != hits.end(); first = last) {
@@ -296,7 +299,8 @@ class RegionFinder {
     }
   }
 
-  // Else their order may be the wrong one: skins of one operand that touch can overlap a little.
+  // Returns whether the triangles were cut where they pass through each other. Otherwise their order may be wrong,
+  // since skins of one operand that touch can overlap a little.
   bool WereCutByEachOther(std::span<const Hit> hits) const {
     std::vector<int> operands;
     for (const Hit& hit : hits) {
@@ -308,7 +312,8 @@ class RegionFinder {
     return std::ranges::adjacent_find(operands) == operands.end();
   }
 
-  // Exact: whether the ray through a place meets the plane of one triangle of the band before that of the other.
+  // Returns whether the ray through a point meets the plane of one triangle of the band before that of the other.
+  // Exact.
   bool IsLower(int one, int two, const ZEOMathPoint& place) const {
     const Band& band = _mesh.band;
     const auto getHeight = [&](int triangle) {  // as a fraction
@@ -322,7 +327,7 @@ class RegionFinder {
     return SignOfSum({{{a, d}, {-c, b}, {0, 0}}}) < 0;
   }
 
-  // 1 when the vertical line through the point meets the triangle, 0 when it passes it, -1 in doubt.
+  // Returns 1 if the vertical line through the point meets the triangle, 0 if it passes by, -1 if that is in doubt.
   int FindHit(const std::array<ZEOMathPoint, 3>& corner, const ZEOMathPoint& point, Hit& hit) const {
     const double rounding =
         Limits::InDoubt * _mesh.band.grid.GetStep() + 1e-15 * (std::fabs(point.GetX()) + std::fabs(point.GetY()));
@@ -346,7 +351,7 @@ class RegionFinder {
     return 1;
   }
 
-  // Adds the hits above the first one; false in doubt.
+  // Adds the hits above the first one. Returns false if any is in doubt.
   bool FindHits(const ZEOMathPoint& point, std::vector<Hit>& hits) const {
     const Hit own = hits[0];
     const auto test = [&](int triangle, const std::array<ZEOMathPoint, 3>& corner, std::vector<Hit>& list) {
@@ -368,7 +373,7 @@ class RegionFinder {
       return !_tree.Find(
           line, [&](int i) { return !test(_treeTriangle[i], SeeCorners(_mesh.GetVertices(_treeTriangle[i])), hits); });
     }
-    // Most triangles are told by the quarters in which their vertices lie, seen from above.
+    // Most triangles are ruled out by the quarters in which their vertices lie, as seen from above.
     const auto quarter = Tabulate(_mesh.GetNbVertices(), LongBlock, [&](int i) -> unsigned char {
       const ZEOMathPoint place = See(_mesh.GetPosition(i));
       return (place.GetX() < point.GetX() ? 1 : 2) | (place.GetY() < point.GetY() ? 4 : 8);
@@ -410,7 +415,8 @@ class RegionFinder {
 
   using Covers = std::vector<Regions::Cover>;
 
-  // Going through a patch from its front to behind changes the numbers of the operands whose matter it bounds.
+  // Finds the winding numbers. Passing through a patch from its front to its back changes those of the operands whose
+  // matter the patch bounds.
   void CountWindings() {
     _regions.covers.assign(_regions.nbRegions, {});
     _regions.isConsistent &=
@@ -438,13 +444,13 @@ class RegionFinder {
   const double _resolution;
   const double _overlap;  // how far the triangles of one operand may pass through each other unnoticed
   UnionFind _sides, _components;
-  UnionFind _places;  // the unbounded space, and the connected parts that rays have brought together
+  UnionFind _places;  // 0 is the unbounded space, then come the components; joined if rays connect them
   const bool _hasParts;
-  std::vector<unsigned char> _isUnmet;  // by patch, of parts
+  std::vector<unsigned char> _isUnmet;  // by patch, if there are parts: connected with no other operand
   BoxTree _tree;
   RawVector<int> _treeTriangle;
-  RawVector<std::pair<int, int>> _componentAndTriangle;  // in order; made when asked for
-  int _up = 2;                                           // axis along which rays go
+  RawVector<std::pair<int, int>> _componentAndTriangle;  // sorted; made on first use
+  int _up = 2;                                           // axis along which rays run
 };
 
 }  // namespace

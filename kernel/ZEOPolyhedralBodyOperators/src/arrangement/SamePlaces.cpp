@@ -10,12 +10,12 @@ namespace Arrangement {
 
 namespace {
 
-// Places by number, in a hash grid of single steps.
+// Points by number, in a hash grid whose cells are one step wide.
 class PlaceGrid {
  public:
   static constexpr double Reach = 0x1p-9;
 
-  // For so many places, whose numbers are below the end.
+  // For `count` points with numbers below `end`.
   PlaceGrid(std::size_t count, std::size_t end) : _head(std::bit_ceil(2 * count + 2), -1), _next(end) {}
 
   void Add(int number, const Real3& place) {
@@ -23,7 +23,7 @@ class PlaceGrid {
     _next[number] = slot;
     slot = number;
   }
-  // Answers -1 unless one of those within reach is the same.
+  // Returns a point within reach for which `isSame` is true, or -1.
   template <class IsSame>
   int Find(const Real3& place, const IsSame& isSame) const {
     int found = -1;
@@ -34,7 +34,7 @@ class PlaceGrid {
     return found;
   }
 
-  // The numbers of places that may have others within reach, in order: few where surfaces cross.
+  // Returns the numbers of points that may have others within reach, ascending. Where surfaces cross, these are few.
   static RawVector<int> FindCrowded(std::span<const Real3> places) {
     enum : unsigned char { One = 1, Several = 2 };
     RawVector<unsigned char> state = Repeat<unsigned char>(std::bit_ceil(4 * places.size()), 0);
@@ -99,9 +99,9 @@ bool SamePlaces::AreSame(int a, int b) const {
   return IsSame(_band.GetExactPlace(a), _band.GetExactPlace(b));
 }
 
-// Few points of the cut lie on the grid, so the vertices are looked up only for those.
+// Merges points of the cut with vertices. Vertices lie on the grid and few points do, so only those are looked up.
 void SamePlaces::JoinWithVertices() {
-  using Entry = std::pair<std::uint64_t, int>;  // by hash of the place
+  using Entry = std::pair<std::uint64_t, int>;  // hashed position, and point
   auto onGrid = Collect<Entry>(_band.fine.size(), 4 * ShortBlock, [&](int i, std::vector<Entry>& list) {
     GridPoint nearest;
     bool isNear = true;

@@ -4,12 +4,12 @@
 
 namespace Arrangement {
 
-// Points of the cut may have several names, or lie on a vertex. Gives each place one number.
+// Gives points of the cut that coincide one number. A point may have several names, or lie on a vertex.
 class SamePlaces {
  public:
   explicit SamePlaces(Band& band) : _band(band) {}
 
-  // Merges equal points, also with vertices. Nothing is to do unless there are new ones since the last time.
+  // Merges points that are equal, also with vertices. Does nothing if no points were added since the last call.
   void Join();
 
  private:
@@ -17,7 +17,7 @@ class SamePlaces {
   void JoinWithVertices();
 
   Band& _band;
-  int _nbJoined = 0;  // points for which it is known where they are the same
+  int _nbJoined = 0;  // number of vertices at the last call
 };
 
 }  // namespace Arrangement

@@ -13,7 +13,7 @@ namespace Arrangement {
 
 namespace {
 
-// The box of all places where two operands may meet, or where the first one may meet another.
+// Returns the box of all places where two operands may meet. With `isOnFirst`, where the first one may meet another.
 ZEOMathBox GetCommonBox(const std::vector<ZEOMathBox>& boxes, double margin, bool isOnFirst = false) {
   ZEOMathBox common;
   for (std::size_t i = 0; i < (isOnFirst ? 1 : boxes.size()); ++i)
@@ -27,7 +27,7 @@ ZEOMathBox GetCommonBox(const std::vector<ZEOMathBox>& boxes, double margin, boo
   return common;
 }
 
-// The triangles that may lie on another lump, of the lumps that are asked for.
+// Returns the triangles that are near another lump, for the lumps that are flagged in `isAsked`.
 RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::span<const unsigned char> isAsked) {
   const RawVector<int> lumpOf = Tabulate(operand.nbTriangles, LongBlock, [&](int i) { return operand.GetLump(i); });
   std::vector<ZEOMathBox> boxes(operand.nbLumps);
@@ -55,8 +55,7 @@ RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::
   return near;
 }
 
-// Whether a bar of the one triangle lies on the other one over more than a length, as some do where faces lie on each
-// other.
+// Returns whether a bar of triangle `one` lies on triangle `two` over more than `length`. Some do where faces coincide.
 bool HasBarOn(const Checks::Corners& one, const Checks::Corners& two, double reach, double length) {
   const ZEOMathVector normal = two.GetNormal();
   for (int k = 0; k < 3; ++k) {
@@ -78,13 +77,14 @@ bool HasBarOn(const Checks::Corners& one, const Checks::Corners& two, double rea
   return false;
 }
 
-// Whether they pass through each other.
+// Returns whether two triangles pass through each other.
 bool DoCross(const Checks::Corners& one, const Checks::Corners& two, double reach) {
   const Checks::Depth depth = Checks::GetDepth(one, two);
   return std::min(depth.across, depth.inPlanes) > reach;
 }
 
-// On which sides of the other one's plane a triangle lies: in front 1, behind 2, on both 3, in the plane 0.
+// Returns on which sides of the plane of `two` the triangle `one` lies: 1 in front, 2 behind, 3 on both, 0 in the
+// plane.
 int GetSides(const Checks::Corners& one, const Checks::Corners& two, double reach) {
   ZEOMathVector normal = two.GetNormal();
   normal.Normalize();
@@ -101,7 +101,7 @@ struct Touch {
   std::array<int, 2> triangle, lump, sides;
 };
 
-// Surfaces may cross where both have bars: each has triangles on both sides of the other one then.
+// Returns whether surfaces cross where both have bars. Each has triangles on both sides of the other one then.
 bool DoCrossAlongBars(std::span<const Touch> touches) {
   std::map<std::pair<int, int>, int> sides;  // by triangle and other lump
   const auto getSides = [&](const Touch& touch, int k) -> int& {
@@ -113,7 +113,7 @@ bool DoCrossAlongBars(std::span<const Touch> touches) {
                              [&](const Touch& touch) { return getSides(touch, 0) == 3 && getSides(touch, 1) == 3; });
 }
 
-// Numbers for the corners of some triangles, the same ones for all in one place.
+// Numbers the corners of some triangles. Corners that coincide get the same number.
 std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<const int> triangles) {
   struct Corner {
     std::array<double, 3> place;
@@ -134,8 +134,8 @@ std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<c
   return numbers;
 }
 
-// Whether some of the triangles near other lumps have a line in common, as solids that touch do, or cross, as surfaces
-// do.
+// Returns whether triangles near other lumps have a line in common, if the operand is a solid, or cross, if it is a
+// surface.
 bool HaveContacts(const Operand& operand, double margin, std::span<const int> near) {
   const double reach = operand.GetOwnReach() * margin;
   const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
@@ -152,9 +152,9 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
     return item;
   };
   BoxTree::GetVertices getVertices;
-  if (constexpr int Many = 100; operand.nbLumps > Many)  // they may have corners in common places
+  if (constexpr int Many = 100; operand.nbLumps > Many)  // thousands of corners may coincide
     getVertices = [places = NumberPlaces(operand, near)](int i) { return places[i]; };
-  constexpr double slack = 2e-5;  // between bars that leave a corner on each other
+  constexpr double slack = 2e-5;  // between the directions of bars that coincide at a corner
   BoxTree tree;
   tree.Build(near.size(), getItem, getCorners, 2 * reach, getVertices, slack);
   std::atomic_bool hasContact = false;
@@ -177,11 +177,14 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
   return hasContact || DoCrossAlongBars(touches);
 }
 
-// Lumps meet as different operands do, in all that they have in common or not at all: else they would hang together in
-// one triangle, and lie beside each other in the next. What lies beside it is near as well, and gets the same points on
-// common bars. Solids that touch, surfaces that cross and tools always meet: space is divided there, too, however far
-// the other operands are. Surfaces that only touch do where something comes near to both.
-// Answers whether there is something.
+// Adds the triangles where lumps of an operand meet each other. Returns whether there are any.
+//
+// Lumps meet as different operands do: wherever they are near each other, or not at all. Otherwise they would be
+// connected in one triangle, and lie beside each other in the next. Triangles beside the contact are near as well, so
+// they get the same points on common bars.
+//
+// Solids that touch, surfaces that cross and tools always meet, since they divide space there, however far away the
+// other operands are. Surfaces that only touch each other meet where something else is near both.
 bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
   if (operand.nbLumps < 2) return false;
   std::vector<unsigned char> isAsked(operand.nbLumps, 1);

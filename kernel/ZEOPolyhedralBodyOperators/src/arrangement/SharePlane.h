@@ -4,15 +4,15 @@
 
 namespace Arrangement {
 
-// A triangle that snapping divides, in shares of its own sides: there a needle is as good as any.
+// A triangle that snapping divides, in barycentric coordinates. In these, a needle is as good as any other triangle.
 struct SharePlane {
-  static constexpr double Whole = 0x1p40;  // shares of bars and triangles are whole numbers of this
+  static constexpr double Whole = 0x1p40;  // shares of bars and triangles are whole numbers from 0 to this
 
-  std::vector<std::array<double, 2>> share;  // of the second and the third corner
-  std::array<double, 2> second, third;       // these corners in the plane, for the shapes of the triangles
+  std::vector<std::array<double, 2>> share;  // by point: coordinates for the second and the third corner
+  std::array<double, 2> second, third;       // positions of these corners in the plane, for the shapes of the triangles
 
-  // Begins a division with the corners of an element and the points that snapping laid on its bars. Bit k of `sides`:
-  // the one from corner k on may be divided.
+  // Begins a division with the corners of an element and the points that snapping put on its bars. The bar from corner
+  // k on is only divided if bit k of `sides` is set.
   void Start(const Band& band, const Element& element, Division& division, unsigned int sides = 7);
 
   int Turn(int a, int b, int c) const {
@@ -28,9 +28,9 @@ struct SharePlane {
 };
 
 void SortAlongBars(std::vector<BarDivisions::Entry>& entries);
-// Says how snapping divided the bars of the band. Each bar gets a point once, and each point a share of its own.
+// Sets how snapping divided the bars of the band. Each bar gets a point only once, and each point a share of its own.
 void SetSnapped(Band& band, std::vector<BarDivisions::Entry>& entries);
-// Whether snapping divided a bar of the element.
+// Returns whether snapping divided a bar of the element.
 bool IsSnapped(const Band& band, const Element& element, unsigned int sides = 7);
 
 }  // namespace Arrangement

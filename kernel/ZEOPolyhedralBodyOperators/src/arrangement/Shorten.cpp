@@ -5,14 +5,14 @@ namespace Arrangement {
 
 namespace {
 
-// A bar to vanish with its newer end.
+// A bar to be collapsed: the newer end is merged into the older one.
 struct ShortBar {
   double square;
   int newer, older;
   friend auto operator<=>(const ShortBar&, const ShortBar&) = default;
 };
 
-// New is what the operands don't have in this place.
+// Returns whether no operand has the vertex at this position.
 bool IsNew(const Band& band, int vertex) {
   return vertex >= static_cast<int>(band.source.size()) || band.source[vertex] < 0;
 }
@@ -34,13 +34,13 @@ RawVector<ShortBar> FindShortBars(const Band& band, double length) {
   return all;
 }
 
-// Makes patches for elements that fell together.
+// Makes patches for elements that were merged.
 class PatchMerger {
  public:
   explicit PatchMerger(Regions& regions) : _regions(regions) {}
 
-  // Whether the joined sheet still keeps regions apart. Several walls in one place would need a triangle for each: then
-  // the layers between them were closed on one side only.
+  // Whether the merged sheet still separates regions. Several walls that coincide would need a triangle each: with a
+  // single one, the layers between them would be closed on one side only.
   enum Outcome { Nothing, Wall, SeveralWalls };
   Outcome Join(const std::vector<SheetSide>& sides, int& sheet) {
     Patch joined;
@@ -66,7 +66,7 @@ class PatchMerger {
   Regions& _regions;
 };
 
-// Joins the ends of short bars. Where that does harm it starts anew, and lets the vertices there go less far.
+// Collapses short bars. If that does harm somewhere, starts again and lets the vertices there move less far.
 class Shortener {
  public:
   Shortener(Mesh& mesh, Regions& regions, RawVector<ShortBar> bars, double length, double resolution)
@@ -112,13 +112,14 @@ class Shortener {
     RemoveRepeats(patches);
     for (const auto& [vertex, patch] : patches) ++_nbPatches[vertex];
   }
-  // Of two new vertices the one stays at which more patches meet, so that corners and edges keep their places.
+  // Returns whether `one` is merged into `two`, not the other way round. Of two new vertices, the one at which more
+  // patches meet stays, so that corners and edges keep their positions.
   bool GivesWay(int one, int two) const {
     const auto getRank = [&](int vertex) { return std::tuple(IsNew(_band, vertex), -_nbPatches[vertex], vertex); };
     return getRank(one) > getRank(two);
   }
 
-  // The newer end goes to the older one, with all that went there before.
+  // Merges the newer end of each bar into the older one, with all vertices that were merged into it before.
   void JoinEnds() {
     _way.assign(_reach.size(), 0);
     _limit = _reach;
@@ -157,7 +158,8 @@ class Shortener {
                          return outcome != PatchMerger::Nothing;
                        });
   }
-  // The longest ways are given up first: the ends of the shortest bars may have no places of their own in doubles.
+  // Limits the vertices of a triangle on which several walls coincide. The longest moves are given up first, since the
+  // ends of the shortest bars may not have different positions in doubles.
   void TakeApart(const Element& triangle) {
     const auto [a, b, c] = triangle.vertex;
     const double longest = std::max({_way[a], _way[b], _way[c]});
@@ -166,7 +168,8 @@ class Shortener {
   }
   void Limit(int vertex, double limit) { _limit[vertex] = std::min(_limit[vertex], limit); }
 
-  // Elements pass through each other by no more than their corners moved. Those of the last attempt were looked at.
+  // Limits the vertices whose elements pass through each other. Elements do so by no more than their corners moved, so
+  // short moves are harmless. What was the same in the last attempt was checked then.
   void AvoidCrossings() {
     const auto hasMoved = [&](int vertex) { return vertex >= 0 && _way[vertex] >= _harmless; };
     const auto isChanged = [&](int vertex) { return vertex >= 0 && _isChanged[vertex]; };
@@ -179,7 +182,7 @@ class Shortener {
         if (hasMoved(vertex)) Limit(vertex, _harmless);
   }
 
-  // Hands the limits that were passed on to the vertices that passed them. Whether there were any.
+  // Reduces the reach of all vertices that were moved too far. Returns whether there were any.
   bool HoldBack() {
     bool isAny = false;
     for (const ShortBar& bar : _bars)
@@ -203,13 +206,13 @@ class Shortener {
   Regions& _regions;
   const RawVector<ShortBar> _bars;  // the shortest first
   const double _length, _resolution;
-  const double _harmless;       // a way too short to make a crossing that counts
-  std::vector<int> _nbPatches;  // at the ends of the bars
-  std::vector<double> _reach;   // by vertex: it goes less far than this
-  RawVector<int> _target;       // by vertex: where it went, itself if it stayed
-  // By vertex: what went there is not the same as in the last attempt.
+  const double _harmless;       // a move too short for a crossing that counts
+  std::vector<int> _nbPatches;  // by vertex at the end of a short bar: number of patches there
+  std::vector<double> _reach;   // by vertex: it has to move less far than this
+  RawVector<int> _target;       // by vertex: what it was merged into, or itself
+  // By vertex: what is merged into it isn't the same as in the last attempt.
   std::vector<unsigned char> _isChanged;
-  // By vertex, of all that went there: the longest way, and the least reach.
+  // By vertex, over all that are merged into it: the longest move, and the least reach.
   std::vector<double> _way, _limit;
 };
 

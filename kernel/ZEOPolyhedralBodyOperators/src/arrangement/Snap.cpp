@@ -9,8 +9,8 @@
 #include "SparePlaces.h"
 #include "WQ2CLAMP/ZEOSmallVector.h"
 
-// Snapping makes near things common. It may miss some: the exact cut after it leaves nothing open, whatever it is
-// given.
+// Snapping merges what is nearer than the tolerance. It may miss some: the exact cut after it divides whatever still
+// meets.
 namespace Arrangement {
 
 namespace {
@@ -20,13 +20,14 @@ constexpr double Whole = SharePlane::Whole;
 BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
   return band.MakeTree(band.tolerance, [&](const Element& element) {
     const std::span<const SourceTriangle> sources = band.sources[element.sources];
-    // Where wires of two operands are the same, those that cross them meet the one of the other operand.
+    // A bar that wires of two operands have in common belongs to both, so other bars of either wire have to meet it.
     const bool isCommonBar = sources.size() > 1 && element.GetNbCorners() == 2;
     return operands[sources[0].operand].inside || isCommonBar ? BoxTree::Everyone : band.GetGroup(element, operands);
   });
 }
 
-// All that divides bars and triangles, each list sorted.
+// One pass of snapping: finds all that divides bars and triangles, divides them, and moves vertices to what they are
+// near.
 class Snapper {
  public:
   Snapper(Band& band, std::span<const Operand> operands)
@@ -60,8 +61,8 @@ class Snapper {
   }
 
  private:
-  using Targets = std::vector<std::pair<int, GridPoint>>;  // vertex and its new place
-  // Where a bar passes another one, and whether it goes through the faces around that.
+  using Targets = std::vector<std::pair<int, GridPoint>>;  // vertex and its new position
+  // Where a bar passes another one, and whether it passes through the faces around that one there.
   struct Way {
     Bar bar;
     double share;
@@ -72,8 +73,8 @@ class Snapper {
   int GetGroup(Bar bar) const { return std::max(_band.group[bar.a], _band.group[bar.b]); }
   int GetGroup(int element) const { return _band.GetGroup(_band.element[element], _operands); }
 
-  // Bars that pass each other get one vertex: on the lower operand's, unless only the other one goes through the faces
-  // around it.
+  // Gives bars that pass each other a common vertex. It lies on the bar of the lower group, unless only the other bar
+  // passes through the faces around its partner.
   void MakeVertices(std::span<const Near> near) {
     RawVector<int> passing = Select(near.size(), LongBlock, [&](int i) { return near[i].kind == Near::BarsPass; });
     const auto bars = [&](int i) { return std::pair(near[i].bar, near[i].other); };
@@ -125,14 +126,16 @@ class Snapper {
     return GetPlace(way.bar, way.share);
   }
 
-  // A bar inside a flat surface carries no shape: a vertex in common with one that leads away from the surface would
-  // only bend it. `pairs` are all that was found of the two bars, once for each pair of elements that have them.
+  // Returns whether bars that pass each other get no common vertex. A bar inside a flat surface doesn't shape it, and a
+  // common vertex with a bar that leads away from the surface would only bend it. `pairs` are all entries of `near` for
+  // the two bars, one for each pair of elements that have them.
   bool StaysApart(const Near& found, const Way& one, const Way& other, std::span<const Near> near,
                   std::span<const int> pairs) const {
     return found.squareDistance > Limits::Flat * Limits::Flat &&
            (LeadsAway(one, other.bar, near, pairs) || LeadsAway(other, one.bar, near, pairs));
   }
-  // Whether a bar ends off the flat surface around the other one, and doesn't go through it where they pass each other.
+  // Returns whether a bar ends off the flat surface around the other one, without going through it where they pass each
+  // other.
   bool LeadsAway(const Way& way, Bar inFlat, std::span<const Near> near, std::span<const int> pairs) const {
     const auto normal = way.isThrough ? std::nullopt : FindNormalAround(inFlat, near, pairs);
     const auto isOff = [&](int end) {
@@ -141,7 +144,7 @@ class Snapper {
     };
     return normal && (isOff(way.bar.a) || isOff(way.bar.b));
   }
-  // Of a bar between two triangles in one plane.
+  // Returns the normal at a bar between two triangles in one plane. Returns nothing at others.
   std::optional<Real3> FindNormalAround(Bar bar, std::span<const Near> near, std::span<const int> pairs) const {
     std::optional<Real3> normal;
     int first = -1;
@@ -163,8 +166,8 @@ class Snapper {
     return isBetweenTwo ? normal : std::nullopt;
   }
 
-  // Where wires cross near a bar of the surface below, they cross on it. Else each of them would go over the bar in a
-  // place of its own, and the surface would hang together between these.
+  // If wires cross near a bar of the surface below them, they are made to cross on it. Otherwise each wire would cross
+  // the bar at a point of its own, and the surface would be connected between these points.
   void DivideBarsUnderWires() {
     std::vector<Near> found;
     for (std::size_t i = 0; i < _passing.size(); ++i) {
@@ -180,8 +183,8 @@ class Snapper {
       if (own.kind == Near::VertexOnBar) _entries.push_back({own.bar, {own.vertex, own.share}});
   }
 
-  // Where a bar goes through the faces around another one that it passes. The place where the two are nearest may lie
-  // beside these faces, and a vertex there would bend them.
+  // Returns where a bar goes through the faces around another one that it passes. The point where the two bars are
+  // nearest may lie beside these faces, and a vertex there would bend them.
   Way GetWayThrough(Bar bar, double nearest, std::span<const Near> near, std::span<const int> pairs) const {
     const Real3 along = ToReal(_band.place[bar.b] - _band.place[bar.a]),
                 start = ToReal(_band.place[bar.a]) + nearest / Whole * along;
@@ -195,7 +198,7 @@ class Snapper {
       rises += rise * rise;
       heights += rise * Dot(normal, ToReal(_band.place[_band.element[triangle].vertex[0]]) - start);
     }
-    // Along faces that run with the bar no place is better than another.
+    // If the faces run along the bar, no position is better than another.
     const double length = GetLength(along), share = std::rint(nearest + heights / rises * Whole);
     const bool isThrough = rises > 0.01 * length * length && share >= 1 && share <= Whole - 1 &&
                            std::fabs(share - nearest) / Whole * length <= _band.tolerance;
@@ -206,8 +209,8 @@ class Snapper {
     return std::ranges::find(corner, bar.a) != corner.end() && std::ranges::find(corner, bar.b) != corner.end();
   }
 
-  // Where many bars on one line pass through a triangle, they get one vertex there. Else each would cut it by itself,
-  // all in nearly one place, which takes long and leaves slivers.
+  // Where many bars on one line pass through a triangle, they get a common vertex. Otherwise each would cut the
+  // triangle by itself, all nearly at the same point, which takes long and leaves slivers.
   void AddVerticesOnHinges() {
     for (const Hinge& hinge : Hinge::Find(_band)) {
       std::vector<Bar> own;
@@ -248,9 +251,10 @@ class Snapper {
     }
   }
 
-  // A bar with many points would become a fan of needles, and each surface that ends at one of the points would cut
-  // most of them. Rows of spare vertices, ever fewer away from the bar, keep the triangles round. Straightening takes
-  // them out again. Where another surface lies there as well, its own triangles do that, and must not differ.
+  // Adds rows of spare vertices beside bars with many points, ever fewer away from the bar, to keep the triangles
+  // round. Otherwise such a bar would become a fan of needles, and each surface that ends at one of its points would
+  // cut most of them. Straightening removes the spare vertices again. There are none where another surface coincides:
+  // its own triangles have the same effect, and both surfaces need the same ones.
   void AddSpareVertices() {
     constexpr std::size_t many = 24;
     const auto findCrowded = [&](const auto& isAsked) {
@@ -274,11 +278,12 @@ class Snapper {
       });
     }
   }
-  // The two triangles of a long wall may both have a crowded bar, and the third one in common: one of them fills that.
-  // Gives the bars that got vertices, each with that triangle.
+  // Adds spare vertices to the other bars of long triangles. The two triangles of a long wall may each have a crowded
+  // bar, and share the third one: only one of them fills that. Returns the bars that got vertices, each with the
+  // triangle that filled it.
   BarMap<int> AddSpareVerticesBeside(std::span<const int> crowded) {
     constexpr int unknown = 0, nobody = -1;
-    BarMap<int> fillerOf, filled;  // the first one counts half-bars from 1
+    BarMap<int> fillerOf, filled;  // `fillerOf` has half-edges, counted from 1
     std::vector<BarDivisions::Entry> added;
     for (const int half : crowded)
       for (BarDivisions::Entry& entry : GetSparePlacesBeside(_band, _band.element[half / 3], half % 3)) {
@@ -295,8 +300,8 @@ class Snapper {
     SetSnapped(_band, _entries);
     return filled;
   }
-  // Whether the band holds two triangles of the operand at the bar. Else there may be one outside, which keeps it
-  // whole.
+  // Returns whether the band has two triangles of the operand at the bar. Otherwise one may be outside the band, and
+  // the bar has to stay whole.
   bool IsBetweenTwo(Bar bar, int operand) {
     return std::ranges::count_if(GetElementsAtEnd(bar), [&](int element) {
              return GetOperand(element) == operand && HasBar(element, bar);
@@ -306,12 +311,13 @@ class Snapper {
     if (!_elementsAt) _elementsAt.emplace(_band);
     return (*_elementsAt)[vertex];
   }
-  // At the end where there are fewer. All that have the bar are among them.
+  // Returns the elements at the end where there are fewer. They include all that have the bar.
   std::span<const int> GetElementsAtEnd(Bar bar) {
     const auto one = GetElementsAt(bar.a), two = GetElementsAt(bar.b);
     return one.size() < two.size() ? one : two;
   }
-  // What only passes through the triangle there doesn't count: between thin walls every vertex is near to one.
+  // Returns whether a vertex lies on elements of other groups. Elements that only pass through the triangle there don't
+  // count: between thin walls, every vertex is near one.
   bool IsOnOthers(int vertex, int own) const {
     return _tree.Find(GetBoxAround(vertex), [&](int element) {
       return element != own && (GetGroup(element) != GetGroup(own) || _operands[GetOperand(element)].inside) &&
@@ -326,7 +332,7 @@ class Snapper {
   }
   Real3 GetNormal(int triangle) const { return _band.GetNormal(_band.element[triangle].vertex); }
 
-  // Wide enough to find in the tree what lies nearer than the tolerance.
+  // Returns a box that is large enough to find everything in the tree that is nearer than the tolerance.
   Box GetBoxAround(int vertex) const {
     Box box;
     for (int axis = 0; axis < 3; ++axis) {
@@ -340,7 +346,8 @@ class Snapper {
     const auto found = Collect<Near>(_passing.size(), ShortBlock, [&](int i, std::vector<Near>& list) {
       const int vertex = _firstNew + i;
       if (_band.mergedInto[vertex] != vertex) return;
-      // Beside an edge of a surface on which it lies it is near to what leaves from there, too.
+      // Neighbours of the elements that made the vertex don't count. If it lies beside an edge of its surface, it is
+      // near what starts at that edge, too.
       const auto isBeside = [&](int element) {
         return std::ranges::any_of(_passing[i].element, [&](int own) {
           return _finder.AreNeighbours(_band.element[own], _band.element[element]);
@@ -377,11 +384,12 @@ class Snapper {
     SetSnapped(_band, _entries);
   }
 
-  // New vertices nearer than the tolerance along a bar become one, or the old one there. No vertex goes farther than
-  // the tolerance, also with others on the way: else a row of near ones would carry a corner away. Where diagonals of
-  // two flat surfaces cross beside an edge, the vertex on the edge has the right place.
+  // Merges new vertices that are nearer than the tolerance along a bar, with each other or with an old one there. No
+  // vertex moves farther than the tolerance, even in several merges. Otherwise a row of near vertices would carry a
+  // corner away. Where diagonals of two flat surfaces cross beside an edge, the vertex on the edge has the right
+  // position.
   void JoinNewVertices() {
-    std::vector<double> way(_band.place.size());  // by vertex: the longest one of all that went there
+    std::vector<double> way(_band.place.size());  // by vertex: the longest move of all that were merged into it
     for (std::size_t i = 1; i < _entries.size(); ++i) {
       const auto &one = _entries[i - 1], &two = _entries[i];
       if (one.bar != two.bar) continue;
@@ -401,7 +409,7 @@ class Snapper {
       way[older] = farthest;
     }
   }
-  // Whether a new vertex can go along one of the two bars on which it lies without bending what is at the other one.
+  // Returns whether a new vertex can move along one of its two bars without bending what is at the other one.
   bool StaysInPlanes(int vertex, Bar along, const Real3& way) {
     if (vertex < _firstNew || vertex - _firstNew >= std::ssize(_passing)) return false;
     const Passing& passing = _passing[vertex - _firstNew];
@@ -463,9 +471,10 @@ class Snapper {
     if (division.vertex.size() > 4 || !GetInside(number).empty()) AddOutlines(number, division);
   }
 
-  // Pieces of the partners' outlines with both ends here stay bars. A partner with two common points and no such piece
-  // passes through from one to the other: where many do side by side, other triangles would lie across all of them. But
-  // a surface that lies here as well has the outlines alone, and its triangles must not differ.
+  // Keeps pieces of the partners' outlines as bars if both ends are vertices of the division. If a partner has two
+  // common vertices but no such piece, it passes through from one to the other. That becomes a bar, too: where many
+  // partners do so side by side, other triangles would lie across all of them. But if there are outlines, only these
+  // are used. A surface that coincides here has only them, and both need the same triangles.
   void AddOutlines(int element, Division& division) const {
     std::vector<std::pair<int, int>> local;
     for (std::size_t i = 0; i < division.vertex.size(); ++i)
@@ -481,7 +490,7 @@ class Snapper {
     for (; pair != _partners.end() && pair->first == element; ++pair) {
       const auto& corner = _band.element[pair->second].vertex;
       const std::size_t nbBars = division.bars.size();
-      ZEOSmallVector<int, 3> common;  // no more than tell that there are too many
+      ZEOSmallVector<int, 3> common;  // three are enough to know that there are too many
       for (int k = 0; k < 3; ++k)
         if (corner[k] >= 0 && corner[(k + 1) % 3] >= 0)
           ForEachPiece(Bar(corner[k], corner[(k + 1) % 3]), local, places, [&](int one, int two) {
@@ -499,11 +508,11 @@ class Snapper {
     division.bars.erase(std::unique(division.bars.begin(), division.bars.end()), division.bars.end());
   }
 
-  // Where the vertices of a divided element lie on bars. Thousands of elements may have a bar with thousands of points
-  // beside them, each with few of these.
+  // Where the vertices of a divided element lie on bars. This avoids searching whole bars: thousands of elements may
+  // lie beside a bar with thousands of points, and each has only few of these.
   struct PlacesOnBars {
-    std::vector<int> place;    // among all points that divide bars, sorted
-    std::vector<int> crowded;  // vertices on many bars, whose places are looked up bar by bar
+    std::vector<int> place;    // ranks among all points that divide bars, sorted
+    std::vector<int> crowded;  // vertices on many bars, which are looked up bar by bar
   };
   PlacesOnBars FindPlacesOnBars(std::span<const std::pair<int, int>> vertices) const {
     constexpr int Many = 8;
@@ -519,8 +528,8 @@ class Snapper {
     return places;
   }
 
-  // Calls `visit(from, to)` for the pieces of a bar; of a long row only for those at its ends, and for those that begin
-  // at one of the vertices.
+  // Calls `visit(from, to)` for the pieces of a bar. If there are many, only for those at its ends, and those that
+  // begin at one of the vertices.
   template <class Visit>
   void ForEachPiece(Bar bar, std::span<const std::pair<int, int>> vertices, std::optional<PlacesOnBars>& places,
                     Visit&& visit) const {
@@ -548,7 +557,7 @@ class Snapper {
     }
   }
 
-  // Vertices near a lower group's bar or triangle go there.
+  // Returns new positions for vertices near a bar or a triangle of a lower group, on which they will lie.
   Targets GetTargets(std::span<const Near> near) {
     std::vector<const Near*> moves;
     for (const Near& found : near)
@@ -566,8 +575,9 @@ class Snapper {
     return targets;
   }
 
-  // Of a vertex: on the nearest bar, or else triangle. A bar within a flat surface on which the vertex lies comes to
-  // the vertex instead, where the way to the bar would bend what ends there.
+  // Returns the new position of a vertex: on the nearest bar, otherwise on the nearest triangle. If the vertex lies in
+  // a flat surface that contains the bar, and moving it would bend what ends there, it stays. The bar comes to the
+  // vertex then.
   GridPoint GetTarget(std::span<const Near* const> moves) {
     for (const Near* move : moves)
       if (move->kind != Near::VertexOnBar || !StaysInSurface(*move)) return GetFoot(*move);
@@ -597,8 +607,8 @@ class Snapper {
            (other == group && *std::max_element(element.vertex.begin(), element.vertex.end()) < found.vertex);
   }
 
-  // Whether a vertex goes to a bar without bending anything, as one in a floor does that is near to a wall. The wall
-  // would bend if its bar went to the vertex.
+  // Returns whether a vertex can move to a bar without bending anything, as one in a floor can move to a wall. The wall
+  // would bend if its bar moved to the vertex.
   bool StaysInPlanes(const Near& found) {
     const Real3 way = ToReal(GetFoot(found) - _band.place[found.vertex]);
     return std::ranges::all_of(GetElementsAt(found.vertex), [&](int element) { return IsInPlane(element, way); });
@@ -632,25 +642,25 @@ class Snapper {
   NearFinder _finder;
   BoxTree _tree;
   int _firstNew = 0;
-  // What made each new vertex.
+  // The elements and bars that made a new vertex.
   struct Passing {
     std::array<int, 2> element;
     std::array<Bar, 2> bar;
-    bool isApart;             // they don't meet
-    bool isOnOthers = false;  // on more than these bars
+    bool isApart;             // the bars pass at a distance
+    bool isOnOthers = false;  // lies on other bars, too
   };
   std::vector<Passing> _passing;
   std::vector<BarDivisions::Entry> _entries;
-  std::vector<Near> _inside;                      // by element
-  std::vector<Near> _onHinges;                    // new vertices there, each in a triangle
-  RawVector<std::pair<int, int>> _partners;       // both ways
-  std::optional<ElementsAtVertices> _elementsAt;  // made when asked for
-  RawVector<std::pair<int, int>> _placesOnBars;   // vertex, and place among all points that divide bars
+  std::vector<Near> _inside;                      // vertices inside triangles, sorted by triangle
+  std::vector<Near> _onHinges;                    // new vertices on hinges, each inside a triangle
+  RawVector<std::pair<int, int>> _partners;       // elements near each other, in both orders
+  std::optional<ElementsAtVertices> _elementsAt;  // made on first use
+  RawVector<std::pair<int, int>> _placesOnBars;   // vertex, and its rank among all points that divide bars
 };
 
-// Whether two sides of one operand lie on another one. Bars of both sides may pass each other there: only a second pass
-// finds that, once the other operand has those of one side. Sides that lie only on each other, as next to a line that
-// many sheets share, don't count: it would find nothing there but needles to divide.
+// Returns whether two sides of one operand lie on another operand. Bars of both sides may pass each other there. Only a
+// second pass finds that, once the other operand has the bars of one side. Sides that lie only on each other don't
+// count, as next to a line that many sheets share: a second pass would find nothing there but needles to divide.
 bool HasThinPlaces(const Band& band, std::span<const Operand> operands) {
   const auto areSides = [&](const SourceTriangle& one, const SourceTriangle& two) {
     if (one.operand != two.operand) return false;

@@ -18,7 +18,7 @@ bool Has(const Sources& sources, int operand) {
   return std::any_of(sources.begin(), sources.end(),
                      [operand](const auto& source) { return source.operand == operand; });
 }
-// One body may be several operands.
+// Compares operands as well, since one body may be several operands.
 bool HasCell(const Sources& sources, int operand, const ZEOPolyCell* cell) {
   return std::ranges::any_of(sources,
                              [&](const auto& source) { return source.operand == operand && source.cell == cell; });
@@ -28,7 +28,7 @@ void SortByOperand(Sources& sources) {
   if (!std::ranges::is_sorted(sources, {}, operand)) std::ranges::stable_sort(sources, {}, operand);
 }
 
-// Calls visit for the faces that a patch lies on. One may come twice.
+// Calls `visit` for the faces on which a patch lies. A face may come twice.
 template <class Visit>
 void VisitFaces(const Core& core, int patch, Visit visit) {
   SourceTriangle own;
@@ -36,10 +36,10 @@ void VisitFaces(const Core& core, int patch, Visit visit) {
     visit(Source{operand, core.operand[operand]->cell[core.flat[operand].GetCell(triangle)], sign});
 }
 
-// By operand and volume: how often it covers a region.
+// By operand and volume: how many times it covers a region.
 using Cover = std::map<std::pair<int, int>, int>;
 
-// Goes through a patch to one of its sides.
+// Changes `cover` as it changes on the way through a patch to one of its sides.
 void Pass(const Core& core, const Patch& patch, int side, Cover& cover) {
   SourceTriangle only;
   for (const auto& source : core.mesh->GetSources(patch.triangle, only)) {
@@ -55,7 +55,7 @@ void Pass(const Core& core, const Patch& patch, int side, Cover& cover) {
 
 }  // namespace
 
-// Through each face of an operand one enters or leaves the volumes that it bounds.
+// Each face of an operand leads into or out of the volumes that it bounds.
 bool FindRegionSources(const Core& core, std::vector<Sources>& sources) {
   const Regions& regions = core.regions;
   sources.assign(regions.nbRegions, {});
@@ -111,7 +111,7 @@ Sources SourceFinder::GetBarSources(int bar) const {
     last = &mark;
   }
   if (!sources.empty() && _core.barMark[record.beginMark].isWhole) return sources;
-  // An operand without an edge there has a face, or several when it meets itself.
+  // An operand without an edge there has a face, or several if it meets itself.
   const std::size_t nbEdges = sources.size();
   const auto hasEdge = [&](int own) {
     return std::ranges::binary_search(std::span(sources).first(nbEdges), own, {}, &Source::operand);
@@ -155,14 +155,14 @@ std::vector<Sources> SourceFinder::GetSourcesOfVertices(std::span<const int> ver
     if (!IsOperandsOwn(vertex, sources.back())) open.push_back(static_cast<int>(sources.size()) - 1);
   }
   if (open.empty()) return sources;
-  // What is made when it is first asked for has to be there before the threads begin.
+  // What is made on first use has to exist before the threads begin.
   if (_barAt.empty()) SetBarsAtVertices();
   if (!_elementsAt) _elementsAt.emplace(_core.mesh->band);
   ForEach(open.size(), ShortBlock / 8, [&](int i) { AddHigherSources(vertices[open[i]], sources[open[i]]); });
   return sources;
 }
 
-// Of an operand without a vertex there an edge through it, else a face on which it lies.
+// For each operand without a vertex there, adds an edge through the vertex, otherwise a face on which it lies.
 void SourceFinder::AddHigherSources(int vertex, Sources& sources) const {
   ZEOSmallVector<Source, 8> higher[2];
   for (int number : GetBarsAtVertex(vertex))
@@ -197,7 +197,7 @@ void SourceFinder::SetBarsAtVertices() const {
   SortPairs(_barAt);
 }
 
-// In order: first those that end at the vertex, then those that begin there.
+// Returns the bars that end at the vertex, then those that begin there.
 std::vector<int> SourceFinder::GetBarsAtVertex(int vertex) const {
   if (_barAt.empty()) SetBarsAtVertices();
   std::vector<int> bars;

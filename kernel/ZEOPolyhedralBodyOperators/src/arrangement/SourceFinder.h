@@ -10,11 +10,11 @@
 
 namespace Arrangement {
 
-// By region: the operands' volumes that hold it. Shortening takes the triangles of thin regions away, so this comes
-// before it. False when two ways to a region disagree: winding numbers miss that at walls.
+// Finds the operands' volumes that contain each region. Has to be called before shortening, which removes the triangles
+// of thin regions. Returns false if two paths to a region disagree, which winding numbers miss at walls.
 bool FindRegionSources(const ZEOPolyArrangement::Core& core, std::vector<ZEOPolyArrangement::Sources>& sources);
 
-// Tells from which cells of the operands the patches, bars and vertices of an arrangement come.
+// Finds from which cells of the operands the patches, bars and vertices of an arrangement come.
 class SourceFinder {
  public:
   explicit SourceFinder(const ZEOPolyArrangement::Core& core) : _core(core) {}
@@ -25,10 +25,10 @@ class SourceFinder {
   bool IsOnWall(int patch) const;
   Sources GetBarSources(int bar) const;
   Sources GetVertexSources(int vertex) const;
-  std::vector<Sources> GetSourcesOfVertices(std::span<const int> vertices) const;  // the same on many threads
-  Sources GetVertexCells(int vertex) const;               // only the operands' vertices among them
-  bool AreVerticesMerged(int vertex, int operand) const;  // several of the operand are one here
-  // Each once, in order.
+  std::vector<Sources> GetSourcesOfVertices(std::span<const int> vertices) const;  // on many threads
+  Sources GetVertexCells(int vertex) const;                                        // only vertices of the operands
+  bool AreVerticesMerged(int vertex, int operand) const;  // several vertices of the operand were merged there
+  // Returns each patch once, ascending.
   std::vector<int> GetPatchesAtVertex(int vertex) const;
 
  private:
@@ -38,8 +38,8 @@ class SourceFinder {
   std::vector<int> GetBarsAtVertex(int vertex) const;
 
   const ZEOPolyArrangement::Core& _core;
-  // Made when asked for.
-  mutable RawVector<std::pair<int, int>> _barAt;  // higher vertex and bar
+  // Made on first use.
+  mutable RawVector<std::pair<int, int>> _barAt;  // the higher vertex of each bar, and the bar; sorted
   mutable std::optional<ElementsAtVertices> _elementsAt;
 };
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double Whole = SharePlane::Whole;
 
-// A triangle as it stands on its bar k, with the points that divide this.
+// A triangle that stands on its bar k, with the points that divide this bar.
 struct Standing {
   Standing(const Band& band, const Element& element, int k)
       : bar(element.vertex[k], element.vertex[(k + 1) % 3]),
@@ -28,7 +28,7 @@ struct Standing {
   Bar bar;
   int apex;
   std::span<const BarDivisions::Point> points;
-  Real3 start, along, up;  // the last one: from the bar to the apex, across the bar
+  Real3 start, along, up;  // `up` runs from the bar to the apex, perpendicular to the bar
   double square, apexShare;
 };
 
@@ -39,7 +39,8 @@ std::vector<GridPoint> GetSparePlaces(const Band& band, const Element& element, 
   std::vector<GridPoint> places;
   for (std::size_t stride = 4; 2 * stride < points.size(); stride *= 4)
     for (std::size_t i = stride; i < points.size(); i += stride) {
-      // The ratios keep the places of all rows off the faces of regular bodies: no power of 4 makes them nearly whole.
+      // With these ratios, no row has positions on the faces of regular bodies, since no power of 4 makes them nearly
+      // whole.
       const double from = points[i - stride].share / Whole, width = points[i].share / Whole - from;
       const double share = from + 0.41245 * width, height = 0.8381 * width * std::sqrt(square);
       const double rise = height / std::sqrt(Dot(up, up)), room = 1.25 * rise;

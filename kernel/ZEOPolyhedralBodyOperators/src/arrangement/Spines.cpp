@@ -61,14 +61,14 @@ Spine::Spine(std::span<const BookBar> bars) : _start(bars[0].place[0]) {
   }
 }
 
-// -1 for a vertex that is not on the spine.
+// Returns the vertex's number along the spine, or -1 if it isn't on it.
 int Spine::FindStop(int vertex) const {
   const auto found = std::ranges::lower_bound(_vertex, vertex);
   return found != _vertex.end() && *found == vertex ? _stop[found - _vertex.begin()] : -1;
 }
 
-// Where items without a common vertex come near each other, one of them has gone half the way along the spine to the
-// next vertex there at least, and so has left the line.
+// If items without a common vertex come near each other, one of them has covered at least half of the distance along
+// the spine to the next vertex there. So it has left the line by then.
 Box Spine::GetBox(const std::array<int, 3>& vertex, const Checks::Corners& corners, double gap) const {
   const ZEOMathPoint start(_start[0], _start[1], _start[2]);
   std::vector<int> stops;
@@ -88,7 +88,7 @@ Box Spine::GetBox(const std::array<int, 3>& vertex, const Checks::Corners& corne
   };
   const auto [first, last] = std::ranges::minmax(stops);
   if (beside.empty() || last - first != std::ssize(stops) - 1) {
-    addDirections({}, {}, 2);  // It lies on the line, or passes vertices there.
+    addDirections({}, {}, 2);  // it lies on the line, or passes vertices there
     return box;
   }
   double farthest = 0;

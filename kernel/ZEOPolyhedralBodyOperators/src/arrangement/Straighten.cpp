@@ -10,8 +10,8 @@ namespace Arrangement {
 
 namespace {
 
-// Takes out points of the cut that lie on straight stretches between flat pieces: they only tell where a mesh of before
-// had a bar. Without this, bodies cut again and again would fill with points.
+// Removes points of the cut on straight lines between flat pieces. They only show where a former mesh had a bar, and
+// bodies that are cut again and again would fill with them.
 class Straightener {
  public:
   Straightener(Mesh& mesh, Regions& regions) : _mesh(mesh), _regions(regions), _band(mesh.band) {}
@@ -37,19 +37,19 @@ class Straightener {
   }
 
  private:
-  // Work lists of one thread.
+  // What surrounds a vertex. Each thread uses the same lists again and again.
   struct Star {
     std::vector<const Element*> elements;
-    std::vector<std::uint64_t> patchAt;  // keys of a neighbour, and of an element's patch there; NoPatch for a bar
+    std::vector<std::uint64_t> patchAt;  // keys made of a neighbour and an element's patch there; NoPatch for a bar
     std::vector<int> neighbours;
-    std::vector<int> edges;  // neighbours on bars where more than one surface ends or passes
+    std::vector<int> edges;  // neighbours along bars that don't lie inside a single surface
     std::vector<int> vanishing, remaining;
   };
   static constexpr int NoPatch = -1;
 
   bool IsNew(int vertex) const { return vertex >= static_cast<int>(_band.joined.size()); }
 
-  // The vertices that can go, each with the neighbour that takes it.
+  // Returns the vertices that can be removed, each with the neighbour into which it will be merged.
   RawVector<std::pair<int, int>> FindTargets(std::span<const int> vertices) const {
     return CollectBlocks<std::pair<int, int>>(vertices.size(), ShortBlock / 4, [&](int begin, int end, auto& list) {
       Star star;
@@ -58,9 +58,10 @@ class Straightener {
     });
   }
 
-  // What goes changes the surroundings of others. Gives these, to be asked again on many threads. Later rounds ask at
-  // once, for around a vertex with many bars only one would go in each; but not where so much went to the vertex that
-  // along a row each would hand on all of those before.
+  // Merges vertices into their neighbours. This changes the surroundings of other vertices, which are returned, to be
+  // tried again on many threads. Later rounds try them at once, since around a vertex with many bars only one would be
+  // removed in each round. Vertices into which much was merged still wait: along a row, each would hand on everything
+  // from those before it.
   RawVector<int> TakeOut(std::span<const std::pair<int, int>> moves, int round) {
     const auto nbBefore = Tabulate(moves.size(), LongBlock, [&](int i) { return _nbElements[moves[i].first]; });
     RawVector<int> open;
@@ -115,7 +116,7 @@ class Straightener {
     std::replace(element.vertex.begin(), element.vertex.end(), from, to);
   }
 
-  // The neighbour into which the vertex can go without any change of shape, or -1.
+  // Returns the neighbour into which the vertex can be merged without any change of shape, or -1.
   int FindTarget(int vertex, Star& star) const {
     if (_band.mergedInto[vertex] != vertex) return -1;
     star.elements.clear();
@@ -165,7 +166,7 @@ class Straightener {
         star.edges.push_back(other);
     }
   }
-  // Whether an edge of an operand runs there, also one that was straightened just now.
+  // Returns whether an edge of an operand runs there. Includes bars that straightening has just made.
   bool IsEdgeBar(int vertex, int other) const {
     return _isOnEdge[vertex] && _isOnEdge[other] && _edgeBar.Find(Bar(vertex, other));
   }
@@ -182,7 +183,7 @@ class Straightener {
     return std::find(element.vertex.begin(), element.vertex.end(), vertex) != element.vertex.end();
   }
 
-  // All elements keep their planes and senses when the vertex goes to the other one.
+  // Returns whether all elements keep their planes and orientations if the vertex is merged into the other one.
   bool IsFlat(int vertex, int other, const Star& star) const {
     const Real3 place = _band.GetPlace(vertex), way = _band.GetPlace(other) - place;
     return std::ranges::all_of(star.elements, [&](const Element* element) {
@@ -200,13 +201,14 @@ class Straightener {
     const Real3 b = _band.GetPlace(v[(k + 1) % 3]) - place, c = _band.GetPlace(v[(k + 2) % 3]) - place, bar = c - b;
     const Real3 normal = Cross(b, c), moved = Cross(b - way, c - way);
     const double size = std::sqrt(Dot(normal, normal));
-    // Neither bent nor turned over nor a needle.
+    // The triangle must neither be bent nor turned over, nor become a needle.
     return std::fabs(Dot(normal, way)) <= Limits::Flat * size &&
            Dot(normal, moved) > Limits::Needle * size * std::sqrt(Dot(bar, bar));
   }
 
-  // No surface is pinched, and no triangle comes to lie on another: common neighbours lie in the triangles that vanish,
-  // and at most one in each of the others.
+  // The link condition of the edge collapse: no surface is pinched, and no triangle comes to lie on another. So all
+  // common neighbours have to be corners of the triangles that are removed. A remaining triangle with two of them must
+  // not exist already where it comes to lie.
   bool IsSound(int vertex, int other, Star& star) const {
     std::vector<int>& vanishing = star.vanishing;
     vanishing.clear();
@@ -228,7 +230,7 @@ class Straightener {
     return !IsNeighbourOfAny(other, star.remaining);
   }
 
-  // Whether there is a triangle already where this one comes to lie when the vertex goes to the other one.
+  // Returns whether there is already a triangle where this one comes to lie if the vertex is merged into the other one.
   bool IsTriangle(int other, const Element& element, int vertex) const {
     Element moved = element;
     Rename(moved, vertex, other);
@@ -240,7 +242,7 @@ class Straightener {
     return isKnown;
   }
 
-  // Looks where there are fewer elements: one of them may be the hub of thousands.
+  // Looks where there are fewer elements, since one of the vertices may be the hub of thousands.
   bool IsNeighbourOfAny(int vertex, std::span<const int> others) const {
     long around = 0;
     for (int other : others) around += _nbElements[other];
@@ -255,9 +257,9 @@ class Straightener {
 
   // ---- Better shapes ----
 
-  // The two triangles at a bar inside a piece; -1 when the bar has gone.
+  // The two triangles at a bar inside a piece; -1 if the bar was flipped.
   using Pair = std::array<int, 2>;
-  // By bar. Often few of them are ever asked for.
+  // Pairs by bar. The first ones are a sorted list, since often only few of them are ever looked up.
   class Pairs {
    public:
     Pairs(RawVector<std::pair<Bar, Pair>> sorted, int nbVertices) : _known(std::move(sorted)), _first(nbVertices + 1) {
@@ -278,12 +280,12 @@ class Straightener {
 
    private:
     RawVector<std::pair<Bar, Pair>> _known;
-    std::vector<int> _first;  // of them, by the lower end of the bar; one more entry for the end
+    std::vector<int> _first;  // by lower end of the bar: its first entry in `_known`; one more entry for the end
     BarMap<Pair> _made;
   };
 
-  // What vertices left behind are needles, which the next cut would meet far from where it is. Bars between two
-  // triangles of a flat piece are turned until these are as round as can be.
+  // Flips bars between two triangles of a flat piece until the triangles are as round as possible (Delaunay). Removed
+  // vertices leave needles, which the next cut would meet far from where it is.
   void ShapeTriangles() {
     Pairs pairs(FindPairs(), _band.GetNbVertices());
     const auto turning = Collect<Bar>(pairs.GetCount(), ShortBlock, [&](int i, std::vector<Bar>& list) {
@@ -300,9 +302,9 @@ class Straightener {
     }
   }
 
-  // With triangles of which all corners lie on cuts or edges; others hang together around their vertices. A third
-  // triangle, or one of another patch, makes the bar one that stays. Where a vertex went, all corners around it are
-  // changed.
+  // Returns the pairs of triangles at bars that can be flipped. Only triangles whose corners all lie on cuts or edges
+  // count, since others are connected around their vertices. A third triangle at the bar, or one of another patch,
+  // means that the bar stays. Where a vertex was removed, all corners around it are marked as changed.
   RawVector<std::pair<Bar, Pair>> FindPairs() const {
     auto uses = Collect<std::pair<Bar, int>>(_band.element.size(), LongBlock, [&](int i, auto& list) {
       const auto& v = _band.element[i].vertex;
@@ -327,7 +329,7 @@ class Straightener {
            std::all_of(second.vertex.begin(), second.vertex.end(), isSpecial);
   }
 
-  // Two triangles a, b, p and b, a, d; d is -1 when the second one runs the other way.
+  // Two triangles a, b, p and b, a, d. If they have opposite orientations, d is -1.
   struct Quadrangle {
     int p, a, b, d;
   };
@@ -363,8 +365,8 @@ class Straightener {
       if (pairs.Has(side)) open.push_back(side);
   }
 
-  // Whether a triangle outside the band has this bar, which has no new ends then. Both lie on cuts or edges, so its use
-  // is known.
+  // Returns whether a triangle outside the band has this bar. Such a bar has no new ends, and both ends lie on cuts or
+  // edges, so its uses are known.
   bool IsUsedOutside(int one, int two) const {
     if (IsNew(one) || IsNew(two)) return false;
     const Bar bar(_mesh.GetBandVertex(one), _mesh.GetBandVertex(two));
@@ -396,14 +398,14 @@ class Straightener {
   Mesh& _mesh;
   Regions& _regions;
   Band& _band;
-  // The elements around each vertex from before, and the vertices that went there.
+  // The elements that each vertex had at first, and a linked list of the vertices that were merged into it.
   ElementsAtVertices _elementsAt;
   std::vector<int> _next;
-  RawVector<Real3> _normal;              // by plane of before the cut
-  RawVector<int> _nbElements;            // by vertex, with those that went there
-  std::vector<int> _changedIn;           // by vertex: the last round in which a neighbour went, else 0
+  RawVector<Real3> _normal;              // by plane before the cut
+  RawVector<int> _nbElements;            // by vertex, with those of all that were merged into it
+  std::vector<int> _changedIn;           // by vertex: last round in which a neighbour was removed, otherwise 0
   BarMap<bool> _edgeBar;                 // by vertices of the band
-  std::vector<unsigned char> _isOnEdge;  // by vertex: an end of one of these
+  std::vector<unsigned char> _isOnEdge;  // by vertex: is an end of such a bar
 };
 
 }  // namespace

@@ -7,8 +7,8 @@
 
 namespace Arrangement {
 
-// Sets of numbers, joined on many threads at once. Each set is known by its lowest number, so the outcome does not
-// depend on the order.
+// Disjoint sets of numbers, which many threads can join at once. The lowest number stands for its set, so the result
+// doesn't depend on the order.
 class UnionFind {
  public:
   explicit UnionFind(int count) : _parent(CountUpTo(count)) {}
