@@ -10,26 +10,26 @@
 #include "SamePlaces.h"
 #include "ZEOMathStream/ZEOBarOfRun.h"
 
-// The exact cut. Points are told apart by what defines them, so all neighbours find the same ones; places are rounded
-// once, and only to be read.
+// The exact cut. Points are defined by what meets in them, so that all neighbours find the same ones. Positions are
+// rounded once, and only to be read.
 namespace Arrangement {
 
 namespace {
 
-// A line on which points can lie: a bar, or the cut of two triangles.
+// A line on which points can lie: a bar, or the line in which two triangles cut each other.
 struct Line {
-  int cut = -1;  // its number; -1 for a bar
+  int cut = -1;  // number of the cut, -1 for a bar
   Bar bar{};
 
   friend auto operator<=>(const Line&, const Line&) = default;
   std::uint64_t GetKey() const { return cut < 0 ? bar.a : MakeKey(1, cut); }
 };
 
-// The stretch of a line that divides an element.
+// The part of a line that divides an element.
 struct Segment {
   int element;
   Line line;
-  int partner;  // triangle on the other side of a cut
+  int partner;  // the other triangle of the cut
   int from, to;
 };
 
@@ -96,8 +96,8 @@ class CutMaker {
     }
   };
 
-  // Takes out the triangles without area. Their long bar is divided at the corner that lies on it, which closes the
-  // gap.
+  // Gives each triangle a plane, and removes triangles without area. Their longest bar is divided later at the corner
+  // that lies on it, which closes the gap.
   void SetPlanes() {
     RawVector<Element>& element = _band.element;
     const RawVector<int> flat = Select(element.size(), 4 * ShortBlock, [&](int i) {
@@ -164,9 +164,8 @@ class CutMaker {
     return one.changed || two.changed || group == BoxTree::Everyone || group != GetGroup(two);
   }
 
-  // The elements of one group around a hinge. Unchanged ones don't meet; those that were changed still only touch,
-  // where they stand in different directions. If that counted, each bar there would be divided by the ends of all
-  // others.
+  // The elements of one group around a hinge. Those that are unchanged don't meet. Changed ones still only touch if
+  // they stand in different directions. If this counted, each bar there would be divided by the ends of all others.
   struct AtHinge {
     std::vector<int> element;
     BoxTree directions;
@@ -196,8 +195,8 @@ class CutMaker {
 
   // ---- Points ----
 
-  // Numbers the points that are no vertices, after the vertices. Gives the numbers by end of a line; those on diagonals
-  // of quadrangles get none.
+  // Numbers the points that are no vertices, after the vertices. Returns the numbers by end of a line. Ends on the
+  // diagonals of quadrangles get none.
   RawVector<int> NamePoints(std::span<const FoundLine> lines) {
     RawVector<int> numbers(2 * lines.size());
     auto ends = Collect<LineEnd>(lines.size(), LongBlock / 4, [&](int k, std::vector<LineEnd>& list) {
@@ -233,7 +232,7 @@ class CutMaker {
 
   // ---- Lines ----
 
-  // With the numbers of their ends.
+  // Enters the segments and points of the lines. `numbers` are those of the lines' ends.
   void EnterLines(std::span<const FoundLine> lines, std::span<const int> numbers) {
     _segments.reserve(2 * lines.size());
     _onLines.reserve(6 * lines.size());
@@ -263,7 +262,8 @@ class CutMaker {
     }
   }
 
-  // The whole cut that begins with an end of a line, over the diagonals of quadrangles; once, from its lower end.
+  // Enters the whole cut that begins with an end of a line, and continues over the diagonals of quadrangles. Enters it
+  // only once, from its lower end.
   void EnterCut(const FoundLine& found, int begin, std::span<const int> numbers) {
     if (_quadrangles.GetNext(begin) >= 0) return;
     int end = begin ^ 1;
@@ -294,11 +294,11 @@ class CutMaker {
   // ---- Crossings inside elements ----
 
   struct Crossing {
-    PointOnLine one, two;  // the new point lies on both; point -1: see `name`
+    PointOnLine one, two;  // lines that get a point; if `point` is -1, both get a new one, see `name`
     PointName name;
   };
 
-  // Where segments cross inside an element, both get a point; where one ends on the other, that one gets it.
+  // Where segments cross inside an element, both get a point. Where one ends on the other, the other one gets that end.
   void CrossSegments() {
     const std::vector<int> blocks = BalanceBlocks(_band.element.size(), ShortBlock / 4,
                                                   [&](int element) { return double(GetSegments(element).size()); });
@@ -325,7 +325,7 @@ class CutMaker {
 
   void CrossSegments(int begin, int end, std::vector<Crossing>& list) const {
     const Projection on(_band.GetNormal(_segments[begin].element));
-    // Sorted along the longer side of the element: there fewer of them lie side by side.
+    // Sorted along the longer side of the element, since fewer of them lie side by side there.
     const auto& corner = _band.element[_segments[begin].element].vertex;
     const auto getSpread = [&](int axis) {
       const auto [low, high] =
@@ -349,7 +349,7 @@ class CutMaker {
     });
     constexpr std::size_t Many = 200;
     if (extents.size() > Many) {
-      // They may lie like the rays of a star, whose boxes meet.
+      // They may be arranged like the rays of a star, whose boxes all meet.
       const auto getOrder = [&](int i) { return extents[i].segment; };
       const auto pairs = FindNearSegments(extents.size(), getOrder);
       const auto found = Collect<Crossing>(pairs.size(), ShortBlock, [&](int k, std::vector<Crossing>& ofBlock) {
@@ -364,7 +364,7 @@ class CutMaker {
           CrossPair(on, _segments[extents[i].segment], _segments[extents[j].segment], list);
   }
 
-  // Pairs of the segments with the given numbers, in order, without most of those that don't cross.
+  // Returns pairs of the given segments, in order, without most of those that don't cross.
   template <class GetSegment>
   RawVector<std::pair<int, int>> FindNearSegments(std::size_t count, GetSegment&& getSegment) const {
     constexpr double gap = 1;
@@ -401,7 +401,7 @@ class CutMaker {
     };
     const int from = turn(one, two.from), to = turn(one, two.to);
     if (from * to > 0) return;
-    // From a common end they go apart, unless they are in line.
+    // From a common end they diverge, unless they are in line.
     const bool haveCommonEnd = two.from == one.from || two.from == one.to || two.to == one.from || two.to == one.to;
     if (haveCommonEnd && from != to) return;
     const int ownFrom = turn(two, one.from), ownTo = turn(two, one.to);
@@ -416,8 +416,8 @@ class CutMaker {
     if (ownTo == 0) AddIfBetween(two, one.to, list);
   }
 
-  // A quick test: from a common end they run to opposite sides. Most neighbours do, nearly in line, where only long
-  // numbers would tell how they turn.
+  // Returns whether two segments run from a common end to opposite sides. Most neighbours do, and nearly in line, so
+  // that only exact arithmetic could tell how they turn. This is the quick test for them.
   bool DoLeaveCommonEnd(const Segment& one, const Segment& two) const {
     const int common = one.from == two.from || one.from == two.to ? one.from : one.to;
     if (common != two.from && common != two.to) return false;
@@ -451,7 +451,7 @@ class CutMaker {
     return axis;
   }
 
-  // For a point on the line of the segment.
+  // Adds a point on the line of a segment, if it lies between the ends.
   void AddIfBetween(const Segment& segment, int point, std::vector<Crossing>& list) const {
     if (point == segment.from || point == segment.to) return;
     const int axis = GetMainAxis(segment.from, segment.to);
@@ -461,8 +461,8 @@ class CutMaker {
 
   // ---- One number for each place ----
 
-  // Where bars that overlap are cut, thousands of segments may begin in one place. Only when it has the same number in
-  // all of them, the tree need not pair them.
+  // Gives ends in the same position the same number. Where overlapping bars are cut, thousands of segments may begin in
+  // one position. The tree can leave out their pairs only if all of them have the same vertex there.
   void JoinEnds() {
     _samePlaces.Join();
     RenameEnds();
@@ -494,7 +494,7 @@ class CutMaker {
     _band.cut.Set(entries);
   }
 
-  // Along the axis on which the points spread most; those of a bar from its lower end on.
+  // Sorts points along the axis on which they spread most; those of a bar from its lower end on.
   void SortAlongLine(PointOnLine* begin, PointOnLine* end) const {
     if (end - begin < 2) return;
     const Bar bar = begin->line.bar;
@@ -515,7 +515,7 @@ class CutMaker {
     });
   }
 
-  // The three bars of a triangle without area lie in one line: what divides one divides the others.
+  // The three bars of a triangle without area lie on one line, so whatever divides one of them also divides the others.
   void DivideFlatTriangles() {
     for (bool isChanged = !_flat.empty(); isChanged;) {
       isChanged = false;
@@ -571,7 +571,8 @@ class CutMaker {
     DivideWires(_band, _band.cut);
   }
 
-  // One triangle of each quadrangle has gone into the pieces of the other one. What has no area is dropped later.
+  // One triangle of each quadrangle has become part of the other one's pieces. It is left without area here, and
+  // removed later.
   void DropOtherHalves() {
     const auto getSource = [&](int element) { return _band.sources[_band.element[element].sources][0]; };
     for (const auto& [element, corner] : _quadrangles.GetAll()) {
@@ -599,7 +600,7 @@ class CutMaker {
         plane.sides.push_back(static_cast<unsigned char>(1 << k));
       }
     auto &chain = plane.chain, &more = plane.more;
-    auto& bars = division.bars;  // by vertices at first
+    auto& bars = division.bars;  // pairs of vertices for now, local points below
     const auto byElement = [](const auto& entry, int element) { return entry.element < element; };
     for (const Segment& segment : GetSegments(number)) {
       GetChain(segment, chain);
@@ -638,7 +639,7 @@ class CutMaker {
     }
   }
 
-  // The vertices along a segment, both ends included.
+  // Returns all vertices along a segment, both ends included.
   void GetChain(const Segment& segment, std::vector<int>& chain) const {
     chain.clear();
     if (segment.line.cut < 0) {
@@ -660,10 +661,10 @@ class CutMaker {
   Quadrangles _quadrangles;
   SamePlaces _samePlaces;
   int _nbCuts = 0;
-  RawVector<Segment> _segments;       // by element
+  RawVector<Segment> _segments;       // sorted by element
   std::vector<int> _firstSegment;     // by element; one more entry for the end
-  RawVector<PointOnLine> _onLines;    // by line, from the second half on in the order along it
-  RawVector<PointInElement> _inside;  // that lie on no segment
+  RawVector<PointOnLine> _onLines;    // sorted by line; once SortPointsOnLines has run, also along each line
+  RawVector<PointInElement> _inside;  // points that lie on no segment
   std::vector<int> _beginOfCut;       // first entry of each cut in `_onLines`
 };
 

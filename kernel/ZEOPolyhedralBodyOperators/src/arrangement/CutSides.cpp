@@ -16,7 +16,7 @@ namespace {
 
 using Core = ZEOPolyArrangement::Core;
 
-// Of a free edge of the operand on the bar: 1 along it, -1 against it, 0 none.
+// Returns 1 if a free edge of the operand runs along the bar, -1 if it runs against it, 0 if there is none.
 int FindWire(const Core& core, const Core::BarRecord& record, const Cutter& own) {
   for (const Core::BarMark& mark : core.GetMarks(record))
     if (mark.operand == own.operand && core.operand[mark.operand]->edge[mark.edge].isFree)
@@ -39,8 +39,8 @@ class Blades {
     }
   }
 
-  // What lies on the cutter, and what goes on in its plane where it ends, is on no side there. So that these are parted
-  // from the rest, they get the side that is free.
+  // Returns the operand's patches with their sides. Those that lie on the cutter, or continue its plane where it ends,
+  // are on no side. They get the side that is free, so that they are separated from the rest.
   std::vector<BarCut::Side> GetSides() const {
     std::vector<BarCut::Side> sides;
     bool isAnyCommon = false, isAnyFirst = false, isAnySecond = false;
@@ -55,7 +55,7 @@ class Blades {
       sides.push_back({blade.patch, blade.use.isReversed != (blade.own > 0), side, blade.IsCommon()});
     }
     const int free = isAnyFirst == isAnySecond ? 0 : isAnyFirst ? -1 : 1;
-    const int ofCommon = free < 0 && !_isSolid ? -1 : 1;  // Solids take in their skin.
+    const int ofCommon = free < 0 && !_isSolid ? -1 : 1;  // a solid includes its skin
     for (BarCut::Side& own : sides) {
       if (own.side != 0) continue;
       own.side = own.isCommon ? ofCommon : isAnyCommon ? -ofCommon : free;
@@ -67,11 +67,12 @@ class Blades {
  private:
   struct Blade {
     BarUse use;
-    int patch, own, cutting;  // orientation on the operand and on the cutter, 0 when it is not on it
+    int patch, own, cutting;  // orientation on the operand and on the cutter, 0 if it isn't there
     bool IsCommon() const { return own != 0 && cutting != 0; }
   };
 
-  // Which side of the cutter looks at a blade of the operand? Where the cutter ends both do: then its plane decides.
+  // Returns the side of the cutter that faces a blade of the operand. Where the cutter ends, both sides do: then its
+  // plane decides.
   int GetSide(int number) const {
     if (_cutting.empty()) return 0;
     const auto after = std::ranges::upper_bound(_cutting, number);
@@ -87,7 +88,7 @@ class Blades {
     return height > flat ? -1 : height < -flat ? 1 : 0;
   }
 
-  // From the bar into the triangle.
+  // Returns the direction from the bar into the triangle.
   ZEOMathVector GetWay(const Blade& blade) const {
     ZEOMathVector way = _core.mesh->GetHeight(blade.use.triangle, blade.use.bar);
     way.Normalize();
@@ -101,9 +102,9 @@ class Blades {
   }
 
   const Core& _core;
-  const bool _isSolid;        // the cutter
+  const bool _isSolid;        // the cutter is one
   std::vector<Blade> _blade;  // counter-clockwise seen from the end of the bar
-  std::vector<int> _cutting;  // those on the cutter, by number
+  std::vector<int> _cutting;  // indices of those on the cutter
 };
 
 }  // namespace
@@ -165,8 +166,8 @@ void AddPatches(const BarCut& cut, int bar, double length, bool isDoubtful, std:
     patches.push_back({bar, own.patch, length, static_cast<signed char>(own.side), kind});
 }
 
-// Returns the side that several closed skins enclose: 1 if their triangles look away from it, else -1. 0 without such
-// skins.
+// Returns the side that several closed skins enclose: 1 if their triangles look away from it, otherwise -1. Returns 0
+// if there are no such skins.
 int FindInsideOfSkins(const Operand& cutter, double tolerance) {
   if (cutter.nbLumps < 2) return 0;
   const ZEOMathPoint& origin = cutter.position[cutter.corner[0][0]];
@@ -195,7 +196,8 @@ CutSides::CutSides(const Core& core, int operand, int cutter)
   if (ZEOKVXOutput::GetOut().IsOpen()) TraceVotes(operand, cutter);
 }
 
-// For those who look for a piece on the other side. Of solids areas vote, of surfaces lengths.
+// Traces what the sides were derived from, for those who look for a piece on the other side. In solids areas vote, in
+// surfaces lengths.
 void CutSides::TraceVotes(int operand, int cutter) const {
   const bool isSolid = _core.operand[operand]->isSolid;
   std::map<int, ZEOMathBox> boxes;  // by piece
@@ -217,7 +219,7 @@ void CutSides::TraceVotes(int operand, int cutter) const {
                            << " of its cuts on side 1, " << _size[piece][1] << " on the other one\n";
 }
 
-// Surfaces are cut along bars.
+// Divides a surface, which is cut along bars.
 void CutSides::LookAtBars(int operand, int cutter) {
   const int count = static_cast<int>(_core.regions.patch.size()), nbBars = static_cast<int>(_core.bar.size());
   _onOperand = _cutters.GetOrientationsOn(operand);
@@ -239,9 +241,10 @@ void CutSides::LookAtBars(int operand, int cutter) {
   SetCuts(touched);
 }
 
-// What lies on the cutter is on side 1, unless all that is beside it is there, too. Solids take in their skin.
+// Puts what lies on the cutter on side 1, unless everything beside it is there, too. A solid includes its skin, so what
+// lies on it always has side 1.
 void CutSides::SetSidesOfCommon(bool isSolid) {
-  std::map<int, bool> isAllFirst;  // by piece, beside it
+  std::map<int, bool> isAllFirst;  // by piece: everything beside it is on side 1
   for (const auto& [common, other] : _besideCommon) {
     const int piece = _piece[common], next = _piece[other];
     if (piece != next) isAllFirst.try_emplace(piece, !isSolid).first->second &= GetMainSide(next) != -1;
@@ -254,7 +257,7 @@ void CutSides::SetSidesOfCommon(bool isSolid) {
 }
 
 std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std::vector<int>& touched) {
-  constexpr double Hint = 1e-6;  // that only counts where nothing else tells the side
+  constexpr double Hint = 1e-6;  // share of a vote that only counts if nothing else shows the side
   const MeetingLines& lines = _cutters.GetMeetingLines(operand, leaf);
   for (const int patch : _cutters.GetPlace(leaf).patch)
     if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _common.push_back(patch);
@@ -263,7 +266,7 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
     for (const auto& [joint, cut] : GetJoints(bar, LookAtBar(bar, operand, leaf))) {
       const double length = GetLength(bar);
       if (!IsInsidePatch(cut)) {
-        // All that lies on the cutter hangs together, whatever is beside it.
+        // Patches that all lie on the cutter are connected, whatever is beside them.
         const bool isCommon = std::ranges::all_of(cut.own, [&](const BarCut::Side& own) {
           return _cutters.GetOrientationOn(own.patch, leaf) != 0 && !lines.IsPatchPassed(own.patch);
         });
@@ -277,7 +280,7 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
       for (const BarCut::Side& own : cut.own) {
         if (own.side == 0 || own.isCommon || lines.IsPatchPassed(own.patch)) continue;
         if (common != cut.own.end()) _besideCommon.emplace_back(common->patch, own.patch);
-        const bool isCut = cut.own.size() > 1 && !own.isHint;  // else a free border that only touches the cutter
+        const bool isCut = cut.own.size() > 1 && !own.isHint;  // otherwise a free border only touches the cutter
         const double weight = isCut ? length : Hint * length;
         // Outside one solid or skin of the cutter may be inside the next one.
         const bool isFirst = isBetweenSkins ? _insideOfSkins > 0
@@ -289,12 +292,12 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
 }
 
 bool CutSides::IsInside(const Patch& patch, int cutter) const {
-  // Patches that lie folded on themselves have no regions.
+  // Patches that are folded onto themselves have no regions.
   return std::ranges::all_of(patch.region,
                              [&](int region) { return region >= 0 && _core.regions.GetWinding(region, cutter) > 0; });
 }
 
-// Whether the patch lies on the walls of two skins, which face both ways.
+// Returns whether the patch lies on the walls of two skins that face opposite ways.
 bool CutSides::IsBetweenSkins(int patch, int cutter) const {
   if (_insideOfSkins == 0) return false;
   SourceTriangle only;
@@ -325,7 +328,7 @@ void CutSides::FindLumps(int operand) {
   }
 }
 
-// The patches around a bar that hang together there. Those of lumps that only touch don't.
+// Divides the patches around a bar into joints: those of different lumps only touch there.
 std::vector<std::pair<int, BarCut>> CutSides::GetJoints(int bar, BarCut cut) {
   std::vector<std::pair<int, BarCut>> joints;
   const auto getLump = [this](const BarCut::Side& own) { return _lump.empty() ? 0 : _lump[own.patch]; };
@@ -344,7 +347,7 @@ double CutSides::GetLength(int bar) const {
   const auto [a, b] = _core.bar[bar].bar;
   return _core.mesh->GetPosition(a).DistanceTo(_core.mesh->GetPosition(b));
 }
-// Over so short bars a wire may go another way than the surface below it.
+// Returns whether the bar is so short that a wire may take another path there than the surface below it.
 bool CutSides::IsShort(int bar) const {
   return GetLength(bar) < Limits::WireDetour * _core.options.GetEffectiveTolerance();
 }
@@ -352,7 +355,7 @@ bool CutSides::IsInsidePatch(const BarCut& cut) {
   return std::ranges::all_of(cut.own, [&cut](const auto& own) { return own.patch == cut.own[0].patch; });
 }
 
-// The operand's patches around a bar, all on side 0.
+// Returns the operand's patches around a bar, all on side 0.
 BarCut CutSides::GetUncut(int bar, int operand) const {
   BarCut cut;
   for (const BarUse& use : _cutters.GetUsesOn(bar, operand)) {
@@ -362,7 +365,7 @@ BarCut CutSides::GetUncut(int bar, int operand) const {
   return cut;
 }
 
-// Empty where the cutter is not near.
+// Returns an empty cut if the cutter isn't near.
 BarCut CutSides::LookAtBar(int bar, int operand, const Cutter& cutter) const {
   const MeetingLines& lines = _cutters.GetMeetingLines(operand, cutter);
   if (!lines.IsPassed(bar)) {
@@ -383,7 +386,8 @@ void CutSides::SetPieces(UnionFind& pieces, UnionFind& parts) {
   Count();
 }
 
-// Solids are cut by patches inside them. Walls between their volumes divide them too, so that a cutter may end there.
+// Divides a solid, which is cut by patches inside it. Walls between its volumes divide it as well, so that a cutter may
+// end there.
 void CutSides::LookAtPatches(int operand, int cutter) {
   const Regions& regions = _core.regions;
   const int count = regions.nbRegions;
@@ -395,7 +399,7 @@ void CutSides::LookAtPatches(int operand, int cutter) {
   };
   UnionFind pieces(count), parts(count);
   std::vector<Wall> walls;
-  std::vector<int> touched, inner;  // regions beside the cutter, and patches between solids of it that touch
+  std::vector<int> touched, inner;  // regions beside the cutter, and patches between solids of the cutter that touch
   for (int i = 0; i < static_cast<int>(regions.patch.size()); ++i) {
     const Patch& patch = regions.patch[i];
     if (!patch.parts.empty() || patch.triangle < 0) continue;
@@ -419,7 +423,7 @@ void CutSides::LookAtPatches(int operand, int cutter) {
       pieces.Join(front, behind);
     }
   }
-  // What lies in the cutter as a whole isn't cut.
+  // A part that lies inside the cutter as a whole isn't cut.
   std::vector<unsigned char> isCut(count);
   for (const int region : touched) isCut[parts.Find(region)] = 1;
   for (const int i : inner) {
@@ -434,7 +438,7 @@ void CutSides::LookAtPatches(int operand, int cutter) {
   SetCuts(touched);
 }
 
-// A cut with the same piece on both sides does not count.
+// Counts the votes, except for cuts with the same piece on both sides.
 void CutSides::Count() {
   _size.assign(_piece.size(), {0, 0});
   for (Vote& vote : _vote) vote.part = _piece[vote.part];
@@ -454,7 +458,7 @@ void CutSides::Count() {
   }
 }
 
-// A piece without cut goes with the neighbour that has the largest common area, of two alike with the one on side 1.
+// Joins each piece without cuts to the neighbour with the largest common area; if two are equal, to the one on side 1.
 void CutSides::JoinOverWalls(const std::vector<Wall>& patches) {
   std::map<std::pair<int, int>, double> areas;  // A wall may consist of many faces.
   for (const Wall& patch : patches) areas[std::minmax({_piece[patch.one], _piece[patch.two]})] += patch.area;
@@ -487,7 +491,7 @@ void CutSides::SetCuts(const std::vector<int>& touched) {
   }
 }
 
-// 1 when both are alike but for rounding.
+// Returns the side with more votes, 1 if both have the same except for rounding, and 0 without votes.
 short CutSides::GetMainSide(int piece) const {
   const auto [first, second] = _size[piece];
   constexpr double Alike = 1 - 1e-10;
@@ -498,7 +502,8 @@ ZEOPolyArrangement::Piece CutSides::GetPiece(int patchOrRegion) const {
   const int piece = _piece[patchOrRegion];
   const auto [first, second] = _size[piece];
   const short mainSide = GetMainSide(piece);
-  const bool isOnBoth = std::min(first, second) > 0.01 * std::max(first, second);  // Needles may tell the wrong side.
+  // Needles may have voted for the wrong side.
+  const bool isOnBoth = std::min(first, second) > 0.01 * std::max(first, second);
   return {piece, isOnBoth ? short(2) : mainSide, mainSide, _cut[_part[patchOrRegion]]};
 }
 

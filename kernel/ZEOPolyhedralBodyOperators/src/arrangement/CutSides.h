@@ -10,33 +10,35 @@ namespace Arrangement {
 
 // How a cutter and another operand meet along a bar.
 struct BarCut {
-  // The operand's patches around the bar. The sides of the cutter: 1 or -1, 0 in its plane where it ends.
+  // A patch of the operand at the bar, and the side of the cutter on which it lies: 1 or -1, or 0 in the cutter's plane
+  // where the cutter ends.
   struct Side {
     int patch;
     bool isLeft;
     int side;
     bool isCommon = false;  // lies on the cutter
-    bool isHint = false;    // on no side, so it got one that is free
+    bool isHint = false;    // lies on no side, and got the one that is free
   };
   std::vector<Side> own;
   int wire = 0;  // 1 or -1: a wire of the cutter runs along the bar or against it
 
-  // Patches on different sides: the cutter passes here. Else it only touches.
+  // Returns whether the cutter passes through here: patches lie on different sides. Otherwise it only touches.
   bool IsPassing() const;
 };
 BarCut FindCut(const ZEOPolyArrangement::Core& core, int bar, const Cutter& operand, const Cutter& cutter);
 
-// The direction in which operand and cutter meet along a bar, as `ZEOPolyArrangement::GetMeetingSense` tells.
+// Returns the direction in which operand and cutter meet along a bar, see `ZEOPolyArrangement::GetMeetingSense`.
 int GetMeetingSense(const ZEOPolyArrangement::Core& core, int bar, int operand, int cutter);
-// The same as the triangles around the bar tell, which may be needles.
+// Derives that direction from the triangles around the bar, which may be needles.
 int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, const Cutter& operand, const Cutter& cutter);
 
-// What a cutter makes of another operand: pieces of a surface consist of patches, those of a solid of regions.
+// Finds the pieces into which a cutter divides another operand, and the sides of the cutter on which they lie. Pieces
+// of a surface consist of patches, those of a solid of regions.
 //
-// On which side does a piece lie? Each cut at its border votes for the side on which it has the piece: with its length,
-// in a solid with its area. The larger part decides, and side 1 when both are alike. Cuts with the same piece on both
-// sides don't count. Surfaces on the cutter are on side 1, unless all that is beside them is there, too. Volumes
-// that no cut touches go with a neighbour. Where two solids or closed skins of the cutter touch, both sides are inside.
+// Each cut at the border of a piece votes for the side on which it has the piece, with its length, or in a solid with
+// its area. The larger part decides, and side 1 if both are equal. Cuts with the same piece on both sides don't count.
+// Surfaces on the cutter are on side 1, unless everything beside them is there, too. Volumes that no cut touches go
+// with a neighbour. Where two solids or closed skins of the cutter touch, both sides are inside.
 class CutSides {
  public:
   CutSides(const ZEOPolyArrangement::Core& core, int operand, int cutter);
@@ -44,9 +46,9 @@ class CutSides {
   ZEOPolyArrangement::Piece GetPiece(int patchOrRegion) const;
 
  private:
-  // A piece that touches a cut, and how much of the cut puts it on side 1 and on the other one.
+  // A piece at a cut, and how much of the cut puts it on side 1 and on the other side.
   struct Vote {
-    int cut;  // joint or patch
+    int cut;  // number of a joint or patch
     int part;
     double first, second;
   };
@@ -59,7 +61,7 @@ class CutSides {
   void FindLumps(int operand);
   std::vector<std::pair<int, BarCut>> GetJoints(int bar, BarCut cut);
   std::vector<PatchAtBar> CutByLeaf(int operand, const Cutter& leaf, std::vector<int>& touched);
-  bool IsInside(const Patch& patch, int cutter) const;  // in the matter of a solid, on both sides
+  bool IsInside(const Patch& patch, int cutter) const;  // in the matter of the cutter on both sides
   bool IsBetweenSkins(int patch, int cutter) const;
   bool AreSkinsTouching(int bar, const Cutter& cutter) const;
   double GetLength(int bar) const;
@@ -79,12 +81,13 @@ class CutSides {
   const ZEOPolyArrangement::Core& _core;
   const Cutters& _cutters;
   const int _insideOfSkins;             // the side that several closed skins of the cutter enclose, or 0
-  std::vector<signed char> _onOperand;  // by patch: its orientation there
+  std::vector<signed char> _onOperand;  // by patch: its orientation on the operand, 0 if it isn't there
   std::vector<int> _lump;               // by patch; empty when there is only one
-  // Numbers for what hangs together at a bar, by bar and lump. They follow those of the bars, which stand for all that
-  // is there where a bar has a single lump.
+  // A joint is a set of the operand's patches that are connected at a bar. If a bar has a single lump, its joint has
+  // the number of the bar. Others have the numbers given here, by bar and lump, which follow those of the bars.
   std::map<std::pair<int, int>, int> _joint;
-  std::vector<int> _piece, _part;  // by patch or region: the lowest one of its piece and of all that hangs together
+  // By patch or region: the lowest one of its piece, and of the connected part that the cutter divides.
+  std::vector<int> _piece, _part;
   std::vector<Vote> _vote;
   std::vector<int> _common;                        // patches of a surface on the cutter
   std::vector<std::pair<int, int>> _besideCommon;  // such a patch, and another one at its border

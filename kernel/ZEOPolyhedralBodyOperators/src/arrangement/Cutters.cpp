@@ -40,7 +40,7 @@ auto Cutters::GetLeaves(int number) const -> const std::vector<Cutter>& {
   return leaves.all;
 }
 
-// Calls visit(place) with 0 for the operand itself, and with 1 more than the numbers of its leaves.
+// Calls `visit(i)` for the places that have the patch: 0 is the whole operand, i + 1 its leaf i.
 template <class Visit>
 void Cutters::VisitPlaces(int patch, int own, Visit&& visit) const {
   const std::vector<int>& leafOf = _leaves.at(own).ofCell;
@@ -62,13 +62,14 @@ auto Cutters::FindPlaces(int own) const -> std::vector<Place> {
   std::vector<Place> places(GetLeaves(own).size() + 1);
   const bool hasWires = std::ranges::any_of(_core.operand[own]->edge, &OperandBody::Edge::isFree);
   for (Place& place : places) place.hasWires = hasWires;
-  std::vector<unsigned char> isOwn(_core.regions.patch.size());  // few where there are many operands
+  // By patch: it lies on the operand. If there are many operands, few do.
+  std::vector<unsigned char> isOwn(_core.regions.patch.size());
   for (int i = 0; i < std::ssize(_core.regions.patch); ++i)
     VisitPlaces(i, own, [&](int place) {
       isOwn[i] = 1;
       if (places[place].patch.empty() || places[place].patch.back() != i) places[place].patch.push_back(i);
     });
-  std::vector<std::pair<int, int>> around;  // the places of all triangles, each with the use
+  std::vector<std::pair<int, int>> around;  // place and half-edge of each triangle at a bar
   for (int i = 0; i < std::ssize(_core.bar); ++i) {
     around.clear();
     for (int use = _core.bar[i].beginUse; use < _core.bar[i].endUse; ++use)
@@ -84,7 +85,7 @@ auto Cutters::FindPlaces(int own) const -> std::vector<Place> {
   return places;
 }
 
-// Around the bar there are these places, sorted, each with the use.
+// Adds a bar to the places around it. `around` has each of them with a half-edge, sorted.
 void Cutters::AddBar(int number, int own, std::span<const std::pair<int, int>> around,
                      std::vector<Place>& places) const {
   int nbBorders = 0;
@@ -98,7 +99,7 @@ void Cutters::AddBar(int number, int own, std::span<const std::pair<int, int>> a
     for (end = begin; end < around.size() && around[end].first == around[begin].first; ++end)
       if (_core.bar[number].HasManyUses()) place.use.emplace_back(number, around[end].second);
     if (!place.hasWires) place.bar.push_back(number);
-    // Where more than two faces meet, leaves end that don't go on.
+    // Where more than two faces meet, leaves end if they don't continue.
     if (nbBorders == 1 || (nbBorders > 2 && (isWhole || end - begin == 1)))
       place.end.insert(place.end.end(), {{a, number}, {b, number}});
     if (isWhole && end - begin > 2) place.fold.insert(place.fold.end(), {a, b});

@@ -16,40 +16,40 @@ namespace Arrangement {
 class CutSides;
 class MeetingLines;
 
-// An operand wherever sides count: all of it, or one of its leaves.
+// An operand or one of its leaves, wherever sides matter.
 struct Cutter {
   int operand, leaf;
-  Cutter(int number, int ofLeaf = -1) : operand(number), leaf(ofLeaf) {}  // leaf -1: all of it
+  Cutter(int number, int ofLeaf = -1) : operand(number), leaf(ofLeaf) {}  // leaf -1: the whole operand
   friend bool operator==(const Cutter&, const Cutter&) = default;
   friend auto operator<=>(const Cutter& one, const Cutter& two) {
     return std::pair(one.leaf, one.operand) <=> std::pair(two.leaf, two.operand);
   }
 };
 
-// Tells where the operands of an arrangement and their leaves are, and what they make of each other.
+// Finds where the operands of an arrangement and their leaves lie, and how they divide each other.
 class Cutters {
  public:
   explicit Cutters(const ZEOPolyArrangement::Core& core);
   ~Cutters();
 
-  const std::vector<Cutter>& GetLeaves(int operand) const;      // only the operand itself where it has none
-  std::vector<Cutter> GetLeavesAt(int bar, int operand) const;  // those that are around a bar
+  const std::vector<Cutter>& GetLeaves(int operand) const;      // the operand itself if it has none
+  std::vector<Cutter> GetLeavesAt(int bar, int operand) const;  // the leaves around a bar
 
-  // 0 when the patch does not lie there, else 1 or -1: it faces as the operand does, or against it.
+  // Returns 1 if the patch faces as the operand does, -1 if it faces against it, 0 if it doesn't lie on it.
   int GetOrientationOn(int patch, const Cutter& on) const;
   std::vector<signed char> GetOrientationsOn(int operand) const;  // by patch
-  // The patches of a cutter, and the bars around which they lie. Wires may be at any bar.
+  // The patches of a cutter, and the bars around which they lie. If it has wires, these are all bars.
   struct Place {
     std::vector<int> patch, bar;
-    std::vector<std::pair<int, int>> use;  // bars that have many, each with those of this place
+    std::vector<std::pair<int, int>> use;  // for bars with many half-edges: bar, and a half-edge on the cutter
     bool hasWires = false;
     std::vector<std::pair<int, int>> end;  // vertices on its border, each with the bars of the border there
-    std::vector<int> fold;                 // vertices where more than two triangles of the operand meet along a bar
+    std::vector<int> fold;                 // vertices of bars along which more than two triangles of the operand meet
     bool EndsAt(int vertex) const;
     bool EndsAlong(const Bar& bar, int number) const;
   };
   const Place& GetPlace(const Cutter& own) const;
-  // Around a bar only those of two: thousands of others may be there too.
+  // Returns the half-edges around a bar that lie on one of two cutters. Thousands of others may be there, too.
   using Uses = ZEOSmallVector<BarUse, 8>;
   Uses GetUsesOn(int bar, const Cutter& one, const Cutter& two) const;
   Uses GetUsesOn(int bar, const Cutter& own) const { return GetUsesOn(bar, own, own); }
@@ -68,9 +68,9 @@ class Cutters {
   void VisitPlaces(int patch, int operand, Visit&& visit) const;
 
   const ZEOPolyArrangement::Core& _core;
-  // Made when asked for.
+  // Computed when needed.
   mutable std::map<int, Leaves> _leaves;              // by operand
-  mutable std::map<int, std::vector<Place>> _places;  // by operand: its own, then those of its leaves
+  mutable std::map<int, std::vector<Place>> _places;  // by operand: the whole, then its leaves
   mutable std::map<std::pair<Cutter, Cutter>, std::unique_ptr<MeetingLines>> _meetingLines;
   mutable std::map<std::pair<int, int>, std::unique_ptr<CutSides>> _sides;
 };

@@ -16,7 +16,7 @@ inline Real3 GetUnit(const Real3& way) {
   return length > 0 ? (1 / length) * way : way;
 }
 
-// From a line to a point, square to the line.
+// Returns the vector from a line to a point, perpendicular to the line.
 inline ZEOMathVector GetHeight(const ZEOMathPoint& start, const ZEOMathPoint& end, const ZEOMathPoint& point) {
   ZEOMathVector along = end - start;
   along.Normalize();
@@ -24,7 +24,7 @@ inline ZEOMathVector GetHeight(const ZEOMathPoint& start, const ZEOMathPoint& en
   return way - (way * along) * along;
 }
 
-// Two units that are square to a unit and to each other.
+// Returns two unit vectors that are perpendicular to a unit vector and to each other.
 inline std::array<Real3, 2> GetAxesAcross(const Real3& along) {
   Real3 axis{};
   axis[std::ranges::min_element(along, {}, [](double x) { return std::fabs(x); }) - along.begin()] = 1;
@@ -32,17 +32,18 @@ inline std::array<Real3, 2> GetAxesAcross(const Real3& along) {
   return {first, Cross(along, first)};
 }
 
-// Of the origin.
+// Returns the distance of the origin from a bar.
 inline double GetDistanceToBar(const Real3& from, const Real3& to) {
   const Real3 along = to - from;
   const double square = Dot(along, along);
   return GetLength(square > 0 ? from + std::clamp(-Dot(from, along) / square, 0.0, 1.0) * along : from);
 }
 
-// How much directions can differ to places that are so near to each other, and so far away.
+// Returns how much the directions to two points can differ that are `distance` away and no farther than `gap` from each
+// other.
 inline double GetSpread(double distance, double gap) { return distance > gap ? 2 * gap / (2 * distance - gap) : 2; }
 
-// How far an arc between two units rises above its chord.
+// Returns how far an arc between two unit vectors rises above its chord.
 inline double GetRise(const Real3& one, const Real3& two) { return 1 - 0.5 * GetLength(one + two); }
 
 }  // namespace Arrangement

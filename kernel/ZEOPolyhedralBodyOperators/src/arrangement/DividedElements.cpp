@@ -29,7 +29,7 @@ DividedElements DividedElements::Join(const std::vector<DividedElements>& lists)
 
 namespace {
 
-using Outline = std::vector<std::pair<Bar, bool>>;  // with: runs from the lower end
+using Outline = std::vector<std::pair<Bar, bool>>;  // with each bar: whether it runs from a to b
 
 Outline GetOutline(const DividedElements& pieces, const DividedElements::Area& area) {
   Outline outline;
@@ -41,7 +41,8 @@ Outline GetOutline(const DividedElements& pieces, const DividedElements::Area& a
   return outline;
 }
 
-// 1 when both run round the same bars in the same sense, -1 in opposite ones, 0 when the bars differ.
+// Returns 1 if both outlines have the same bars and run around them the same way, -1 if they run opposite ways, 0 if
+// the bars differ.
 int Compare(const Outline& one, const Outline& two) {
   if (one.size() != two.size()) return 0;
   int sense = 0;

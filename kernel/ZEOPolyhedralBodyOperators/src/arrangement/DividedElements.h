@@ -12,26 +12,29 @@
 
 namespace Arrangement {
 
-// What the divided elements of one step consist of.
+// The pieces of the elements that a step divides.
 struct DividedElements {
-  // Triangles of one element between bars that are fixed in it.
+  // A part of one element between fixed bars.
   struct Area {
     int element;
-    int begin, end;                // its triangles
-    int beginOutline, endOutline;  // its fixed bars, each as its triangle runs; a bar that ends inside comes twice
+    int begin, end;  // range of its triangles
+    // Range of its fixed bars, each as its triangle runs; a bar that ends inside the area comes twice.
+    int beginOutline, endOutline;
     std::uint64_t outlineHash;
   };
   RawVector<Area> area;
   RawVector<std::array<int, 3>> triangle;
   RawVector<std::array<int, 2>> outline;
 
-  // One after the other.
+  // Joins the lists, one after the other.
   static DividedElements Join(const std::vector<DividedElements>& lists);
-  // Two elements of one plane that hold the same outline get the same triangles in it: those of the first.
+  // If elements that lie in one plane have areas with the same outline, gives these areas the same triangles: those of
+  // the first one.
   void ShareTriangles();
 };
 
-// One element with the points and bars that divide it. Local points: the corners are 0, 1 and 2, and 3 in a quadrangle.
+// An element with the points and bars that divide it. Its corners are the local points 0, 1 and 2, in a quadrangle
+// also 3.
 struct Division {
   int element;
   std::vector<int> vertex;  // by local point
@@ -39,7 +42,8 @@ struct Division {
   int nbCorners = 3;
 };
 
-// Divides one element and appends what comes out. `Plane` as the triangulator asks.
+// Divides an element by a constrained Delaunay triangulation, and appends the pieces. For `Plane` see
+// ZEOPolyTriangulator.
 template <class Plane>
 class Divider {
  public:
@@ -64,8 +68,9 @@ class Divider {
   }
 
  private:
-  // Always the same disorder, in rounds that double their number. Each round runs from one side to the other: so the
-  // way to the next point is short, even along a row of points, where triangles lie side by side.
+  // Brings items into a random order, which is always the same, in rounds that double their number (a biased randomized
+  // insertion order). Each round runs from one side to the other. So the search for the next point is short, even along
+  // a row of points, where triangles lie side by side.
   template <class Item>
   static void SortCoarseToFine(const Plane& plane, std::vector<Item>& items) {
     std::uint64_t random = 1;
@@ -125,7 +130,7 @@ class Divider {
     }
   }
 
-  // The triangles of one area after the other.
+  // Sorts the triangles by area.
   void SortByArea(int nbAreas) {
     _next.assign(nbAreas + 1, 0);
     for (const int area : _areaOf) ++_next[area + 1];
@@ -139,8 +144,8 @@ class Divider {
   std::vector<int> _areaOf, _next, _order;
 };
 
-// Divides the given elements on many threads; `prepare(element, plane, division)` says how, `countPoints(element)`
-// about how many points divide it, where some have thousands. The pieces come in their order.
+// Divides the given elements on many threads. `prepare(element, plane, division)` tells how, `countPoints(element)`
+// about how many points divide an element, since some have thousands. Returns the pieces in the order of the elements.
 template <class Plane, class Prepare, class CountPoints = std::size_t (*)(int)>
 DividedElements DivideAll(
     std::span<const int> elements, Prepare&& prepare, CountPoints countPoints = [](int) -> std::size_t { return 0; }) {
@@ -164,12 +169,12 @@ DividedElements DivideAll(
   return DividedElements::Join(lists);
 }
 
-// Puts the pieces in the places of the elements that they were made of.
+// Replaces the divided elements of the band by their pieces.
 void ReplaceElements(Band& band, const DividedElements& pieces);
 void DivideWires(Band& band, const BarDivisions& divisions);
 
-// Whether d lies inside the circle of a, b, c beyond all rounding, also that of the corners to steps of the grid: the
-// diagonals of rectangles are to stay.
+// Returns whether d lies inside the circle through a, b and c beyond all rounding, also that of the corners to steps of
+// the grid. So the diagonals of rectangles stay as they are.
 inline bool IsClearlyInCircle(const std::array<double, 2>& a, const std::array<double, 2>& b,
                               const std::array<double, 2>& c, const std::array<double, 2>& d) {
   const double ax = a[0] - d[0], ay = a[1] - d[1], bx = b[0] - d[0], by = b[1] - d[1], cx = c[0] - d[0],

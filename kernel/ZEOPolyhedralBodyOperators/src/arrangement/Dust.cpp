@@ -13,7 +13,7 @@ namespace {
 
 using Core = ZEOPolyArrangement::Core;
 
-// Sheets hang together where just two triangles meet. Patches don't tell: a speck may have broken off from one.
+// Joins sheets where just two triangles meet. Patches can't be joined like this: a flake may have broken off from one.
 UnionFind JoinSheets(const Core& core, const std::vector<int>& sense) {
   UnionFind skins(static_cast<int>(core.regions.patchOf.size()));
   ForEach(core.bar.size(), LongBlock, [&](int i) {
@@ -32,12 +32,12 @@ double GetThickness(const Core& core) {
   return std::min(band.tolerance, core.options.GetQDTolerance().GetResolution() / band.grid.GetStep());
 }
 
-// The triangles of a skin or volume that lies in the band.
+// The triangles of a skin or volume that lies completely in the band.
 struct Skin {
   std::vector<std::array<int, 3>> triangles;
   bool isNew = false;
 
-  // Four times the volume over the area is the side of a long rod, and twice the thickness of a plate.
+  // Four times the volume divided by the area is the width of a long rod, and twice the thickness of a plate.
   bool IsThinner(const Band& band, double thickness) const {
     const Real3 origin = band.GetPlace(triangles[0][0]);
     double volume = 0, area = 0;
@@ -49,7 +49,7 @@ struct Skin {
     return 4 * std::fabs(volume) <= thickness * area;
   }
 
-  // What is open has no volume of its own.
+  // An open skin has no volume.
   bool IsClosed() const {
     std::vector<std::pair<int, int>> along, against;
     for (const auto& corner : triangles)
@@ -77,7 +77,8 @@ std::vector<int> FindDust(const Core& core, const std::vector<int>& sense) {
     const std::atomic_ref shared(leavesBand[skins.Find(regions.sheet[triangle])]);
     if (!shared.load(std::memory_order_relaxed)) shared.store(1, std::memory_order_relaxed);
   });
-  auto triangles = Collect<std::pair<int, int>>(band.element.size(), LongBlock, [&](int i, auto& list) {  // by skin
+  // Skin and element.
+  auto triangles = Collect<std::pair<int, int>>(band.element.size(), LongBlock, [&](int i, auto& list) {
     const int sheet = band.element[i].sheet;
     if (sheet < 0 || sense[regions.patchOf[sheet]] == 0) return;
     if (const int skin = skins.Find(sheet); !leavesBand[skin]) list.emplace_back(skin, i);
@@ -104,7 +105,7 @@ std::vector<int> FindDust(const Core& core, const std::vector<int>& sense) {
 
 namespace {
 
-// Which volumes have triangles in the band alone.
+// Returns, by volume, whether all of its triangles lie in the band.
 std::vector<unsigned char> FindVolumesInBand(const Core& core, const VolumesAtSheet& volumesAt, int count) {
   std::vector<unsigned char> isInBand(count, 1);
   isInBand[0] = 0;
@@ -116,7 +117,7 @@ std::vector<unsigned char> FindVolumesInBand(const Core& core, const VolumesAtSh
   };
   for (const Patch& patch : regions.patch)
     if (patch.triangle >= 0 && !core.mesh->IsInBand(patch.triangle)) leave(patch.triangle);
-  if (std::ranges::count(isInBand, 1) == 0) return isInBand;  // the rule
+  if (std::ranges::count(isInBand, 1) == 0) return isInBand;  // mostly so
   core.mesh->ForAllTriangles([&](int triangle) {
     if (!core.mesh->IsInBand(triangle)) leave(triangle);
   });
@@ -128,7 +129,7 @@ struct Volume {
   std::map<int, double> areaAt;  // by neighbour
 };
 
-// By number, all that have triangles in the band alone.
+// Returns all volumes that lie completely in the band, by number.
 std::map<int, Volume> CollectVolumes(const Core& core, const VolumesAtSheet& volumesAt, int count) {
   std::map<int, Volume> volumes;
   const Band& band = core.mesh->band;

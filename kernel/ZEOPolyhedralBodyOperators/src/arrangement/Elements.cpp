@@ -20,7 +20,7 @@ int GetHighestVertex(const ZEOPolyMeshView& view) {
   return Parallel::Reduce(view.count, Parallel::LongBlock, 0, add, [](int a, int b) { return std::max(a, b); });
 }
 
-// For loops of a few instructions a triangle.
+// Returns the cost of a face, for loops that take a few instructions per triangle.
 auto GetCostOf(const std::vector<const ZEOIPolyMesh*>& faces) {
   return [&faces](int i) { return 1 + faces[i]->GetNbTriangles(); };
 }
@@ -80,7 +80,7 @@ int ElementBuilder::GetVertex(const Line& line, int rank) const {
                        line.line->GetVertexId(line.isReversed ? line.line->GetNbVertices() + 1 - rank : rank));
 }
 
-// The ends belong to vertex cells.
+// The ends of the line are added by `AddToVertex`.
 void ElementBuilder::AddToEdge(int cell, const Line& line) {
   if (cell >= static_cast<int>(_edgeLine.size())) _edgeLine.resize(cell + 1);
   Line& first = _edgeLine[cell];

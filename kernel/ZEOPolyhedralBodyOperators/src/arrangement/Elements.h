@@ -16,12 +16,12 @@ class ZEOPolyCell;
 
 namespace Checks {
 
-// What can meet in a body, as flat arrays: the triangles of its faces, the bars of its free edges, its free vertices.
-// Cells count from 0: first the faces, then the edges, then the vertices.
+// Everything in a body that can meet, as flat arrays: triangles of faces, bars of free edges, free vertices. Cells are
+// numbered from 0: faces, then edges, then vertices.
 struct Elements {
-  std::vector<int> first;  // element of each cell; one more entry for the end
-  Arrangement::RawVector<std::array<int, 3>>
-      vertex;  // by element, -1 behind its last corner. Cells that meet share vertices
+  std::vector<int> first;  // by cell: its first element; one more entry for the end
+  // By element: its corners, -1 behind the last one. Cells that meet have vertices in common.
+  Arrangement::RawVector<std::array<int, 3>> vertex;
   Arrangement::RawVector<ZEOMathPoint> position;  // by vertex
 
   int GetNbElements() const { return first.back(); }
@@ -30,10 +30,10 @@ struct Elements {
   }
 };
 
-// Numbers the vertices of meshes and curves, joins those that are one vertex of the body, and lists the elements.
+// Numbers the vertices of meshes and curves, merges those that are one vertex of the body, and lists the elements.
 class ElementBuilder {
  public:
-  // An edge on a face. All lines of one edge run through the same vertices, some of them against the edge.
+  // The line of an edge on a face. All lines of an edge run through the same vertices, some of them against the edge.
   struct Line {
     int face = 0;
     const ZEOIPolySurfaceVertexLine* line = nullptr;
@@ -43,13 +43,13 @@ class ElementBuilder {
   ElementBuilder(std::vector<const ZEOIPolyMesh*> faces, std::vector<const ZEOIPolyCurve*> edges,
                  std::vector<ZEOMathPoint> vertices);
 
-  // -1 for a vertex that no triangle uses.
+  // Returns -1 for a vertex that no triangle uses.
   int GetFaceVertex(int face, int meshVertex) const {
     const Range& range = _faceVertices[face];
     return meshVertex < range.count ? range.first + meshVertex : -1;
   }
   int GetEdgeVertex(int edge, int rank) const { return _firstEdgeVertex[edge] + rank - 1; }
-  // Tell what lies on which edge and vertex of the body. The caller numbers these cells in his own way.
+  // Add what lies on an edge or vertex of the body. `cell` is any number that the caller gives to that edge or vertex.
   void AddToEdge(int cell, const Line& line);
   void AddToVertex(int cell, int vertex);
 
@@ -68,12 +68,13 @@ class ElementBuilder {
   std::vector<const ZEOIPolyMesh*> _faces;
   std::vector<const ZEOIPolyCurve*> _edges;
   std::vector<ZEOMathPoint> _vertices;
-  std::vector<Range> _faceVertices;  // the numbers of the mesh vertices 0, 1 …; meshes on the same arrays share them
+  // By face: the numbers of its mesh vertices 0, 1 …; meshes on the same arrays share them.
+  std::vector<Range> _faceVertices;
   std::vector<int> _firstEdgeVertex;
   Arrangement::RawVector<ZEOMathPoint> _position;
   std::unique_ptr<Arrangement::UnionFind> _joined;
-  std::vector<Line> _edgeLine;    // by edge cell: the first one
-  std::vector<int> _vertexPlace;  // by vertex cell: one of its vertices, -1 before it has any
+  std::vector<Line> _edgeLine;    // by edge of the body: its first line
+  std::vector<int> _vertexPlace;  // by vertex of the body: one of the vertices there, -1 before it has any
 };
 
 struct BodyElements : Elements {

@@ -6,16 +6,16 @@
 
 #include "DividedElements.h"
 
-// The needles of flat fans lie side by side, and what passes one of them passes many: a fan that lies on another one
-// even nearly all. So those that another operand meets are divided anew, into triangles that grow with the way from the
-// rim. Straightening takes the vertices out again that this needs.
+// The needles of a flat fan lie side by side, so whatever passes through one of them passes through many; a fan that
+// lies on another one, even through nearly all. So fans that other operands meet are divided again, into triangles that
+// grow with the distance from the rim. Straightening removes the vertices that this adds.
 namespace Arrangement {
 
 namespace {
 
-constexpr int Many = 100;  // triangles of a fan
+constexpr int Many = 100;  // triangles; a fan has more
 
-// A triangle of an operand's cell, seen from one of its corners.
+// A triangle of an operand's face, seen from one of its corners.
 struct Wedge {
   int hub, group, cell;
   int from, to;  // its other corners, counter-clockwise
@@ -32,7 +32,7 @@ struct Fan {
   bool IsClosed() const { return rim.size() == elements.size(); }
 };
 
-// A fan seen along an axis.
+// The geometry of a fan, seen along an axis.
 class FanShape {
  public:
   FanShape(const Band& band, Fan own) : fan(std::move(own)), _band(band), _hub(ToReal(band.place[fan.hub])) {
@@ -55,7 +55,7 @@ class FanShape {
       _thickness += GetThickness(fan.rim[i - 1], fan.rim[i]) / static_cast<double>(fan.rim.size() - 1);
   }
 
-  // Whether it is flat, and goes round no more than once.
+  // Returns whether the fan is flat, and surrounds its hub no more than once.
   bool IsSound() const {
     constexpr double once = 2 * std::numbers::pi + 1e-6;
     return _angle.back() < once &&
@@ -67,8 +67,9 @@ class FanShape {
            });
   }
 
-  // What begins at the hub runs along the needles, or lies on them. Else it looks where the element passes the plane,
-  // there at the places nearest to the middle. So now and then it misses a yes.
+  // Returns whether an element meets the fan. An element that begins at the hub runs along the needles, or lies on
+  // them. For others, this finds where they pass through the plane, and tests the places that are nearest to the middle
+  // there. So it may miss some.
   bool IsMetBy(const Element& element) const {
     if (std::ranges::count(element.vertex, fan.hub) > 0) return IsOverlaidBy(element);
     const int count = element.GetNbCorners();
@@ -90,9 +91,9 @@ class FanShape {
   Projection on;
 
  private:
-  // For an element with the same hub: whether it lies on the needles, and the first ones of both fans are so thin that
-  // many run within the tolerance of each other. Else needles from one corner hardly cross, and dividing them costs
-  // more than it saves.
+  // Returns whether an element with the same hub lies on the needles, and the needles of both fans are so thin that
+  // many run within the tolerance of each other. Otherwise needles from one corner hardly cross, and dividing them
+  // costs more than it saves.
   bool IsOverlaidBy(const Element& element) const {
     if (element.GetNbCorners() < 3 || fan.IsClosed()) return false;
     const auto hub = std::ranges::find(element.vertex, fan.hub) - element.vertex.begin();
@@ -108,13 +109,13 @@ class FanShape {
     return Contains(middle);
   }
   double GetHeight(const Real3& place) const { return Dot(_normal, place - _hub); }
-  // Seen from the hub, counter-clockwise.
+  // Returns the angle seen from the hub, counter-clockwise.
   double GetAngle(const Real3& from, const Real3& to) const {
     const Real3 one = from - _hub, two = to - _hub;
     return std::atan2(one[on.u] * two[on.v] - one[on.v] * two[on.u], one[on.u] * two[on.u] + one[on.v] * two[on.v]);
   }
-  // Of a needle that ends at these vertices: its angle at the hub times the way between them. On a circle through the
-  // hub that is the same for all needles, and how thick the first one is.
+  // Returns the angle of a needle at the hub times the length of its bar on the rim. On a circle through the hub this
+  // is the same for all needles, and the thickness of the first one.
   double GetThickness(int from, int to) const {
     const Real3 one = ToReal(_band.place[from]), two = ToReal(_band.place[to]), way = two - one;
     return std::fabs(GetAngle(one, two)) * std::sqrt(Dot(way, way));
@@ -144,7 +145,7 @@ class FanShape {
 
   const Band& _band;
   Real3 _hub, _normal, _middle{};
-  std::vector<double> _angle;  // of the rim's vertices, from the first one on
+  std::vector<double> _angle;  // by vertex of the rim, from the first one on
   double _thickness = 0;       // of the needles, on average
 };
 
@@ -156,7 +157,7 @@ std::vector<int> CountElements(const Band& band) {
   return count;
 }
 
-// Of operands that don't meet themselves, in order. Only corners with many triangles count.
+// Returns the wedges of operands that don't meet themselves, sorted. Only corners with many triangles count.
 RawVector<Wedge> FindWedges(const Band& band, std::span<const Operand> operands, const std::vector<int>& count) {
   auto wedges = Collect<Wedge>(band.element.size(), LongBlock, [&](int i, std::vector<Wedge>& list) {
     const Element& element = band.element[i];
@@ -173,7 +174,7 @@ RawVector<Wedge> FindWedges(const Band& band, std::span<const Operand> operands,
   return wedges;
 }
 
-// The bars of the operands' edges that end at such corners.
+// Returns the bars of the operands' edges that end at corners with many triangles.
 BarMap<bool> FindEdgeBarsAtHubs(const Band& band, std::span<const Operand> operands, const std::vector<int>& count) {
   int first = 0;  // of each operand among all vertices
   for (const Operand& operand : operands) first += operand.nbVertices;
@@ -210,7 +211,7 @@ class FanFinder {
   }
 
  private:
-  // They end at edges. First those with ends, then what is left goes round.
+  // Fans end at edges. Those with ends are found first; what is left surrounds its hub.
   void AddFans(std::span<const Wedge> wedges) {
     const auto findNext = [&](const Wedge& wedge) {
       if (_edgeBar.Find(Bar(wedge.hub, wedge.to))) return -1;
@@ -249,11 +250,11 @@ class FanFinder {
   const Band& _band;
   RawVector<Wedge> _wedges;
   BarMap<bool> _edgeBar;
-  std::vector<unsigned char> _isTaken;  // by element: it is part of a fan
+  std::vector<unsigned char> _isTaken;  // by element: it belongs to a fan
   std::vector<FanShape> _fans;
 };
 
-// Those that elements of other groups meet.
+// Returns the fans that elements of other groups meet.
 std::vector<FanShape> FindFans(const Band& band, std::span<const Operand> operands) {
   std::vector<FanShape> all = FanFinder(band, operands).Run(), met;
   BoxTree tree;
@@ -280,14 +281,15 @@ std::vector<FanShape> FindFans(const Band& band, std::span<const Operand> operan
 
 // ---- Dividing ----
 
-// Above every fourth vertex of the rim, every sixteenth and so on, each about as far from it as its row is wide.
+// Adds vertices above every fourth vertex of the rim, every sixteenth and so on. Each is about as far from the rim as
+// from the next one in its row.
 void AddSpareVertices(Band& band, Fan& fan) {
   const int count = static_cast<int>(fan.rim.size()) - (fan.IsClosed() ? 0 : 1);
   for (int stride = 4; 2 * stride < count; stride *= 4)
     for (int i = stride; i < count; i += stride) {
       const Real3 start = ToReal(band.place[fan.rim[i]]), toHub = ToReal(band.place[fan.hub]) - start,
                   toLast = ToReal(band.place[fan.rim[i - stride]]) - start;
-      // An odd ratio keeps the places off the faces of regular bodies.
+      // An odd ratio keeps the vertices off the faces of regular bodies.
       const double depth = 0.8293 * std::sqrt(Dot(toLast, toLast)), length = std::sqrt(Dot(toHub, toHub));
       if (depth < Limits::SpareHeight * band.tolerance || depth > 0.5 * length) continue;
       const Real3 place = start + depth / length * toHub;
@@ -307,7 +309,7 @@ struct FanPlane {
     return IsClearlyInCircle(GetPlace(a), GetPlace(b), GetPlace(c), GetPlace(d));
   }
 
-  // A triangle around all other places takes the first three.
+  // Makes the first three positions a triangle around all others.
   void Surround() {
     GridPoint low = place[3], high = low;
     for (const GridPoint& own : std::span(place).subspan(3))
@@ -341,8 +343,8 @@ void Prepare(const Band& band, const FanShape& shape, FanPlane& plane, Division&
   plane.Surround();
 }
 
-// The triangles inside take the places of the fan's needles, each that of one at its corners: there faces look for
-// their normals. A fan that got a new vertex on its outline stays as it is.
+// Replaces the needles of a fan by the triangles that were made inside it. Each takes the place of a needle at one of
+// its corners, since faces look for their normals there. A fan that got a new vertex on its outline stays as it is.
 class NeedleReplacer {
  public:
   explicit NeedleReplacer(const Band& band) : _needleAt(band.GetNbVertices(), None) {}

@@ -9,9 +9,9 @@ namespace Arrangement {
 
 namespace {
 
-// Snapping and shortening leave triangles whose corners lie in a row, so that they have no normal, and others that are
-// turned over: a corner went over the bar on its other side, and they lie folded on their neighbours. Where nothing but
-// their own surface goes over that bar, it is turned: the triangle and its neighbour there become two others.
+// Flips bars to remove two kinds of triangles that snapping and shortening leave: flat ones, whose corners lie in a
+// row, so that they have no normal, and reversed ones. In these, a corner was moved across the opposite bar, so that
+// they lie folded on their neighbours. Such a bar is flipped unless something else than their own surface has it.
 class Flipper {
  public:
   Flipper(Mesh& mesh, Regions& regions, double resolution)
@@ -30,7 +30,7 @@ class Flipper {
       isMore = false;
       for (std::size_t i = 0; i < open.size(); ++i)
         for (int other = Flip(open[i]); other >= 0; other = Flip(open[i])) {
-          open.push_back(other);  // Either of the two may lie on the next triangle now.
+          open.push_back(other);  // either of the two may lie on the next triangle now
           isMore = true;
         }
       std::erase_if(open, [this](int i) { return !IsToTurn(i); });
@@ -40,12 +40,13 @@ class Flipper {
   }
 
  private:
-  // What two triangles become. Where there is one already that runs the other way, both vanish.
+  // The two triangles that replace two others when their common bar is flipped. If there is a triangle with the same
+  // corners that faces the other way, both are removed.
   struct Turn {
     int neighbour = -1;
-    std::array<Element, 2> made;  // the last corner is new to each
+    std::array<Element, 2> made;  // the last corner of each is new to it
     std::array<int, 2> reversed{-1, -1};
-    double gain = 0;  // twice the area that no longer lies on others
+    double gain = 0;  // twice the area that no longer overlaps
   };
 
   RawVector<Bar> FindBarsOutside() const {
@@ -60,7 +61,7 @@ class Flipper {
     return bars;
   }
 
-  // The ways from each corner to the next.
+  // Returns the vectors from each corner to the next one.
   std::array<Real3, 3> GetSides(const Element& element) const {
     const Real3 a = _band.GetPlace(element.vertex[0]), b = _band.GetPlace(element.vertex[1]),
                 c = _band.GetPlace(element.vertex[2]);
@@ -70,7 +71,7 @@ class Flipper {
     const auto getSquare = [](const Real3& side) { return Dot(side, side); };
     return static_cast<int>(std::ranges::max_element(sides, {}, getSquare) - sides.begin());
   }
-  double GetArea(const Element& element) const { return GetLength(_band.GetNormal(element.vertex)); }  // twice
+  double GetArea(const Element& element) const { return GetLength(_band.GetNormal(element.vertex)); }  // twice the area
 
   bool IsToTurn(int number) const {
     const Element& element = _band.element[number];
@@ -81,7 +82,7 @@ class Flipper {
     const Real3 normal = Cross(sides[0], sides[1]), &longest = sides[FindLongest(sides)];
     return Dot(normal, normal) <= Limits::Flat * Limits::Flat * Dot(longest, longest);
   }
-  // Against its operand's triangle.
+  // Returns whether an element faces against its operand's triangle.
   bool IsTurnedOver(const Element& element) const {
     const SourceTriangle& source = _band.sources[element.sources][0];
     const Operand& operand = _mesh.operands[source.operand];
@@ -91,7 +92,7 @@ class Flipper {
     return source.sign * Dot(_band.GetNormal(element.vertex), ToReal(normal)) < 0;
   }
 
-  // The neighbour with which the triangle was turned; -1 when it stays.
+  // Returns the neighbour with which the triangle was flipped, or -1 if it stays.
   int Flip(int number) {
     if (!IsToTurn(number)) return -1;
     const Turn turn = FindTurn(number);
@@ -109,7 +110,7 @@ class Flipper {
     return turn.neighbour;
   }
 
-  // A flat triangle gives way over its longest side, a folded one over that where most is won.
+  // A flat triangle is flipped over its longest side, a folded one over the side that removes most overlap.
   Turn FindTurn(int number) const {
     const Element& element = _band.element[number];
     if (IsFlat(element)) return MakeTurn(number, FindLongest(GetSides(element)), true);
@@ -128,8 +129,8 @@ class Flipper {
     const int apex = *std::find_if(neighbour.vertex.begin(), neighbour.vertex.end(),
                                    [&](int vertex) { return vertex != from && vertex != to; });
     if (!isFlat && !AreFolded(element, neighbour)) return {};
-    // A sheet hangs together around its vertices without mark. Two triangles between marked ones must not share one:
-    // they may come apart.
+    // A sheet is connected around its unmarked vertices. Two triangles between marked vertices must not have a sheet in
+    // common, since they may be separated.
     const bool isMiddleMarked = IsMarked(middle), isApexMarked = IsMarked(apex);
     if (!IsOnePatch(element, neighbour) || (element.sheet != neighbour.sheet && !isMiddleMarked && !isApexMarked))
       return {};
@@ -146,7 +147,8 @@ class Flipper {
     return isFlat || turn.gain > Limits::Flat * GetLength(GetSides(element)[side]) ? turn : Turn();
   }
 
-  // No when a triangle would be flat, or there twice, or when what runs the other way must stay.
+  // Finds existing triangles against which the new ones cancel. Returns false if a new triangle would be flat or exist
+  // twice, or if the triangle against it has to stay.
   bool FindReversed(Turn& turn) const {
     for (int k = 0; k < 2; ++k) {
       const Element& made = turn.made[k];
@@ -165,7 +167,7 @@ class Flipper {
     return true;
   }
 
-  // Whether they lie on each other in one plane.
+  // Returns whether two triangles lie on each other in one plane.
   bool AreFolded(const Element& one, const Element& two) const {
     const Real3 first = _band.GetNormal(one.vertex), second = _band.GetNormal(two.vertex);
     if (Dot(first, second) >= 0) return false;
@@ -184,7 +186,7 @@ class Flipper {
     if (std::ranges::find(known, element) == known.end() && std::ranges::find(added, element) == added.end())
       added.push_back(element);
   }
-  // Calls `visit(element)` for all at both vertices.
+  // Calls `visit(element)` for all elements that have both vertices.
   template <class Visit>
   void VisitBar(int one, int two, Visit&& visit) const {
     if (_elementsAt[one].size() > _elementsAt[two].size()) std::swap(one, two);
@@ -204,7 +206,7 @@ class Flipper {
     return isAny;
   }
 
-  // The triangle with the same corners; -1 when there is none.
+  // Returns the triangle with the same corners, or -1.
   int FindLike(const Element& element) const {
     const auto& [a, b, c] = element.vertex;
     int like = -1;
@@ -214,7 +216,7 @@ class Flipper {
     return like;
   }
 
-  // Also where triangles outside the band are.
+  // Returns whether a bar lies on an edge, or is also a bar of triangles outside the band.
   bool IsEdge(int from, int to) const {
     const Bar bar(_mesh.GetBandVertex(from), _mesh.GetBandVertex(to));
     return std::ranges::binary_search(_regions.edgeBar, bar) || std::ranges::binary_search(_outside, bar);
@@ -224,8 +226,8 @@ class Flipper {
     return IsEdge(a, b) || IsEdge(b, c) || IsEdge(c, a);
   }
 
-  // Whether a line along which other surfaces meet this one goes over the triangle's corner. With the triangle it would
-  // have a gap there. Patches don't tell, for a line may end inside one.
+  // Returns whether a line along which other surfaces meet this one passes over the triangle's corner. If the triangle
+  // were removed, the line would have a gap there. Patches don't show this, since a line may end inside one.
   bool IsPassedAt(int corner, const Element& element) const {
     return std::ranges::all_of(element.vertex, [&](int other) {
       int count = 0;
@@ -234,8 +236,8 @@ class Flipper {
     });
   }
 
-  // The triangle that runs from one vertex to the other, when it is the only one beside the given one and no edge lies
-  // there; else -1.
+  // Returns the triangle that runs from one vertex to the other, if it is the only one there besides `element` and no
+  // edge lies there; otherwise -1.
   int FindNeighbour(int element, int from, int to) const {
     if (IsEdge(from, to)) return -1;
     int neighbour = -1, count = 0;
@@ -251,7 +253,7 @@ class Flipper {
     return -1;
   }
 
-  // Whether a cut, a fold or an edge runs through.
+  // Returns whether a cut, a fold or an edge passes through the vertex.
   bool IsMarked(int vertex) const { return _regions.isSpecial[_mesh.GetBandVertex(vertex)] != 0; }
   bool IsOnePatch(const Element& one, const Element& two) const {
     return _regions.patchOf[one.sheet] == _regions.patchOf[two.sheet];
@@ -260,8 +262,8 @@ class Flipper {
   Mesh& _mesh;
   Regions& _regions;
   Band& _band;
-  const double _harmless;  // a way too short to make a crossing that counts
-  // By vertex: what was there at first, also if it no longer is, and what came later.
+  const double _harmless;  // a move too short to make a crossing that counts
+  // By vertex: the elements that were there in the beginning, even if they no longer are, and those that were added.
   ElementsAtVertices _elementsAt;
   std::unordered_map<int, std::vector<int>> _addedAt;
   RawVector<Bar> _outside;  // bars between vertices of the band that triangles outside it have, sorted

@@ -7,7 +7,7 @@ namespace Arrangement {
 
 namespace {
 
-// A stretch of a border, before and after.
+// A piece of a border as it was, and how its ends were moved.
 struct MovedStretch {
   int operand;
   std::array<ZEOMathPoint, 2> origin;
@@ -33,7 +33,7 @@ void AppendStretches(const Borders& borders, const Borders::Line& line, int oper
 class Attraction {
  public:
   Attraction(std::span<const Operand> operands, const Borders& borders) {
-    std::vector<int> end;  // of the vertices of each operand
+    std::vector<int> end;  // by operand: the end of its vertices among all
     for (const Operand& operand : operands) end.push_back((end.empty() ? 0 : end.back()) + operand.nbVertices);
     for (const Borders::Line& line : borders.GetLines()) {
       const int number = borders.GetVertices()[line.ends[0]].number;
@@ -53,7 +53,7 @@ class Attraction {
 
   bool IsNull() const { return _reach == 0; }
 
-  // That of the nearest place on the operand's borders, less the farther away that is.
+  // Returns how the nearest place on the operand's borders was moved, reduced with the distance to it.
   ZEOMathVector GetMove(int operand, const ZEOMathPoint& point) const {
     Box box;
     for (int axis = 0; axis < 3; ++axis) box.Add(axis, point.GetCoord(axis), point.GetCoord(axis));

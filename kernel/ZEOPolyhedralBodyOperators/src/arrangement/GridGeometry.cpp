@@ -6,7 +6,7 @@ namespace Arrangement {
 
 namespace {
 
-// The point (a * shareA + b * shareB) / (shareA + shareB).
+// Returns the point (a * shareA + b * shareB) / (shareA + shareB).
 ExactPoint Weigh(const GridPoint& a, Int128 shareA, const GridPoint& b, Int128 shareB) {
   Int128 sum = shareA + shareB;
   if (sum < 0) {

@@ -8,8 +8,8 @@
 #include "ZEOMathematics/ZEOMathPoint.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyFixedInteger.h"
 
-// Points on a grid of whole numbers, and the signs that decide how they lie. Coordinates have 39 bits with sign, so
-// their differences are exact in doubles too, and volumes fit into 128 bits.
+// Points on a grid of whole numbers, and exact predicates for them. Coordinates have 39 bits with sign, so that their
+// differences are exact in doubles, too, and volumes fit into 128 bits.
 namespace Arrangement {
 
 using Int128 = __int128;
@@ -45,11 +45,11 @@ inline Real3 Cross(const Real3& a, const Real3& b) {
   return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
 }
 
-// The step is a power of two, the origin lies amid what is laid on the grid.
+// A grid whose step is a power of two. The origin lies in the middle of what is put on it.
 class Grid {
  public:
   Grid() = default;
-  // For points within `extent` of the origin along each axis.
+  // Makes a grid for points within `extent` of the origin along each axis.
   Grid(const ZEOMathPoint& origin, double extent) : _origin(origin), _step(std::exp2(std::ilogb(extent) + 1 - 38)) {}
 
   double GetStep() const { return _step; }
@@ -58,7 +58,7 @@ class Grid {
     for (int i = 0; i < 3; ++i) g[i] = std::llrint((p.GetCoord(i) - _origin.GetCoord(i)) / _step);
     return g;
   }
-  // The nearest place of the grid, also far beyond its extent; without a grid the point itself.
+  // Returns the nearest position on the grid, also far beyond its extent; without a grid, the point itself.
   ZEOMathPoint GetNearest(const ZEOMathPoint& p) const {
     if (_step == 0) return p;
     const ZEOMathVector way = (p - _origin) / _step;
@@ -81,7 +81,8 @@ inline Normal Cross(const GridPoint& u, const GridPoint& v) {
 }
 inline Int128 Dot(const Normal& n, const GridPoint& v) { return n[0] * v[0] + n[1] * v[1] + n[2] * v[2]; }
 
-// 1 when d lies on the side to which the normal of (a, b, c) points, -1 behind, 0 on the plane.
+// Returns 1 if d lies on the side to which the normal of (a, b, c) points, -1 if it lies behind, 0 if it lies on the
+// plane. Exact, with a floating-point filter.
 inline int SideOf(const GridPoint& a, const GridPoint& b, const GridPoint& c, const GridPoint& d) {
   const GridPoint u = b - a, v = c - a, w = d - a;
   const double ux = u[0], uy = u[1], uz = u[2], vx = v[0], vy = v[1], vz = v[2], wx = w[0], wy = w[1], wz = w[2];
@@ -93,7 +94,8 @@ inline int SideOf(const GridPoint& a, const GridPoint& b, const GridPoint& c, co
   return SignOf(Dot(Cross(u, v), w));
 }
 
-// A plane seen along one axis: its points are told apart by the other two coordinates, and turn as in the plane itself.
+// A plane seen along one axis. Its points are given by the other two coordinates, and have the same orientation as in
+// the plane itself.
 struct Projection {
   int u = 0, v = 1;
 
@@ -109,16 +111,18 @@ struct Projection {
   }
 };
 
+// Returns the orientation of three points in a plane: 1 counter-clockwise, -1 clockwise, 0 in line.
 inline int Turn(const Projection& on, const GridPoint& a, const GridPoint& b, const GridPoint& c) {
   return SignOf(Int128(b[on.u] - a[on.u]) * (c[on.v] - a[on.v]) - Int128(b[on.v] - a[on.v]) * (c[on.u] - a[on.u]));
 }
 
-// Homogeneous coordinates, w > 0: enough for the point common to three planes of grid points.
+// A point in homogeneous coordinates, w > 0. They are large enough for the intersection of three planes through grid
+// points.
 struct ExactPoint {
   std::array<FixedInteger<5>, 3> x;
   FixedInteger<4> w;
 
-  // The nearest doubles but for a few last places; below 2^-11 steps on the grid.
+  // Returns the nearest doubles, except for the last few bits. On the grid the error is below 2^-11 steps.
   Real3 Round() const {
     const double scale = 1 / w.ToDouble();
     return {x[0].ToDouble() * scale, x[1].ToDouble() * scale, x[2].ToDouble() * scale};
@@ -139,12 +143,12 @@ inline int Turn(const Projection& on, const ExactPoint& a, const ExactPoint& b, 
 }
 
 ExactPoint MakeExact(const GridPoint& p);
-// Where the line through a and b meets the plane of (p, q, r), to which it must not be parallel.
+// Returns the intersection of the line through a and b with the plane of (p, q, r). They must not be parallel.
 ExactPoint MeetPlane(const GridPoint& a, const GridPoint& b, const GridPoint& p, const GridPoint& q,
                      const GridPoint& r);
-// Where two lines of one plane meet, which must not be parallel.
+// Returns the intersection of two lines in one plane, which must not be parallel.
 ExactPoint MeetLine(const GridPoint& a, const GridPoint& b, const GridPoint& c, const GridPoint& d);
-// The point common to three planes, each given by its normal and a point on it.
+// Returns the intersection of three planes, each given by its normal and a point on it.
 ExactPoint MeetPlanes(const std::array<Normal, 3>& normal, const std::array<GridPoint, 3>& onPlane);
 
 }  // namespace Arrangement

@@ -11,12 +11,12 @@ namespace Arrangement {
 
 namespace {
 
-constexpr int Many = 100;  // pages
+constexpr int Many = 100;  // pages; a hinge has more
 
 Real3 ToPlace(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), point.GetZ()}; }
 
-// The same for bars on one line: its direction, and where it is nearest to the origin, in large cells. These end where
-// lines seldom run.
+// Returns a key that is the same for bars on one line: its direction, and its point nearest to the origin, both in
+// large cells. The cells are shifted, so that lines seldom lie on their borders.
 std::uint64_t GetKey(const Hinge::Side& side) {
   constexpr double size = 0x1p28, perUnit = 512, shift = 0.3719;
   constexpr std::uint64_t factor = 0x9e3779b97f4a7c15;
@@ -43,7 +43,7 @@ std::vector<Hinge> Hinge::Find(std::span<const int> numbers, const std::function
   using Entry = std::pair<std::uint64_t, int>;  // key and number
   if (numbers.size() <= Many) return {};
   const auto keys = Tabulate(numbers.size(), ShortBlock, [&](int i) { return GetKey(getSide(numbers[i])); });
-  // Nearly all lines have few bars, which shows when they are counted by a part of the key.
+  // Nearly all lines have few bars. Counting by a part of the key is enough to see that.
   std::vector<unsigned char> count(std::bit_ceil(numbers.size()));
   const auto getCount = [&](std::uint64_t key) -> unsigned char& { return count[key & (count.size() - 1)]; };
   for (const std::uint64_t key : keys)
@@ -87,7 +87,7 @@ RawVector<int> Hinge::FindHingeOf(std::span<const Hinge> hinges, std::span<const
   });
 }
 
-// Elements that are moved by no more than twice the width don't pass through each other by the resolution.
+// If elements are moved by no more than twice the width, they don't pass through each other by the resolution.
 Hinge::Hinge(const Side& longest, double resolution)
     : _start(ToPlace(longest.place[0])), _width(Limits::HarmlessMove * resolution) {
   const Real3 along = GetUnit(ToReal(longest.place[1] - longest.place[0]));
@@ -95,10 +95,10 @@ Hinge::Hinge(const Side& longest, double resolution)
   _axis = {first, second, along};
 }
 
-// No unless they overlap, and belong to many pages with few bars each. Where bars are the same, or divide a page into
-// many triangles, these have common vertices, and the tree knows what to do.
+// Returns false unless the bars overlap and belong to many pages with few bars each. If bars are equal, or divide a
+// page into many triangles, these have common vertices, and the tree can handle them.
 bool Hinge::TakeSides(std::span<const Side> sides) {
-  constexpr double apart = 1e-4;  // in radians
+  constexpr double apart = 1e-4;  // of different pages, in radians
   struct Own {
     const Side* side;
     Stretch stretch;
@@ -176,7 +176,8 @@ Box Hinge::GetBox(const Checks::WideOutline& outline, double slack) const {
     ways.push_back({x / distance, y / distance, 0});
     margin = std::max(margin, 0.5 * slack + 2 * _width / distance);
   }
-  // Between two directions an arc rises above its chord. What reaches to both sides of the line may meet all others.
+  // An arc between two directions rises above its chord. An element that reaches to both sides of the line may meet all
+  // others.
   double rise = ways.empty() ? all : 0;
   for (const Real3& one : ways)
     for (const Real3& two : ways) rise = std::max(rise, GetLength(one + two) > 0.1 ? GetRise(one, two) : all);

@@ -12,13 +12,13 @@ namespace Arrangement {
 
 struct Band;
 
-// A straight line around which many elements stand like the pages of a book. Their bars there overlap, but end in
-// different places, so that few have a vertex in common. The boxes of all meet; but pages that stand in different
+// A straight line around which many elements stand like the pages of a book. Their bars on the line overlap, but end in
+// different places, so that few have a vertex in common. All their boxes meet, but pages that stand in different
 // directions only touch, and only on the line. All lengths are in steps of a grid.
 class Hinge {
  public:
   struct Side {
-    // From corner k of a triangle to the next one.
+    // The side of a triangle from corner k to the next one.
     Side(const std::array<int, 3>& vertices, const Checks::Corners& corners, int k)
         : vertex{vertices[k], vertices[(k + 1) % 3]},
           place{corners.at[k], corners.GetEnd(k)},
@@ -28,29 +28,30 @@ class Hinge {
     std::array<ZEOMathPoint, 2> place;
     ZEOMathPoint apex;
   };
-  // Among bars that have numbers. Nearly all of them are looked at once, so none is stored.
+  // Finds hinges among numbered bars. `getSide` computes a bar from its number: none is stored, since nearly all are
+  // looked at only once.
   static std::vector<Hinge> Find(std::span<const int> numbers, const std::function<Side(int)>& getSide,
                                  double resolution);
-  static std::vector<Hinge> Find(const Band& band);  // among the sides of its triangles
-  // By element: the number of a hinge on which it has a vertex, or -1.
+  static std::vector<Hinge> Find(const Band& band);  // among the sides of the band's triangles
+  // Returns, by element, the number of a hinge on which it has a vertex, or -1.
   static RawVector<int> FindHingeOf(std::span<const Hinge> hinges, std::span<const std::array<int, 3>> elements);
 
-  // Both ends of each bar on it.
+  // Returns both ends of each bar on the hinge.
   std::span<const std::array<int, 2>> GetBars() const { return _bar; }
-  // Across the line, and along it.
+  // Returns the coordinates of a point: two across the line, then the one along it.
   Real3 GetPlace(const ZEOMathPoint& point) const;
-  // Whether it passes through the inside of a triangle, and where.
+  // Returns whether the line passes through the inside of a triangle, and where.
   bool IsThrough(const Checks::Corners& triangle, double& along, Real3& place) const;
 
   struct Stretch {
     double from, to;
   };
-  // The part of the line on which an element lies.
+  // Returns the part of the line on which an element lies.
   Stretch GetStretch(const Checks::Corners& corners) const;
   bool IsOn(const ZEOMathPoint& point) const;
-  // The directions in which an element with a vertex on the line leaves it, and how far it reaches along it. Two such
-  // elements pass through each other only where these boxes meet; and only there their directions differ by less than
-  // the slack.
+  // Returns the directions in which an element with a vertex on the line leaves it, and its extent along the line, as a
+  // box. Two such elements can only pass through each other if these boxes meet. If they don't, the directions differ
+  // by at least `slack`.
   Box GetBox(const Checks::WideOutline& outline, double slack) const;
 
  private:
@@ -61,7 +62,7 @@ class Hinge {
   Real3 _start;
   std::array<Real3, 3> _axis;  // the last one runs along the line
   double _length = 0;
-  double _width;  // what is nearer to the line lies on it
+  double _width;  // whatever is nearer to the line lies on it
 };
 
 }  // namespace Arrangement
