@@ -13,7 +13,6 @@
 #include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOPolyhedralOperators/ZEOPolyMeshNormalComputer.h"
-#include "ZEOPolyhedralOperators/ZEOPolyStripCutter.h"
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyRibbonMesh.h"
@@ -205,6 +204,10 @@ bool Engine::IsBesidePlanarFace(int side) {
   ZEOListPtrZEOCell edges = _Chains[side].cells;
   edges.Append(_Input.cells);
   edges.Append(_Offset.cells);
+  return IsInPlane(edges);
+}
+
+bool Engine::IsInPlane(const ZEOListPtrZEOCell& edges) {
   const ZEOBody* border = _Working.Add(_ToolKit.CreateBodyFromListOfCells(edges));
   ZEOMathPlane plane;
   unsigned char isInPlane = 0;
@@ -349,7 +352,11 @@ HRESULT Engine::BuildLegByLeg() {
       Chain rest = isLegBent ? up : above;
       rest.Append(isLegBent ? above : down);
       rest.Append(isLegBent ? down : below);
-      const ZEOBody* face = FillBetween(isLegBent ? below : up, rest);
+      Chain border = isLegBent ? below : up;
+      border.Append(rest);
+      const std::vector<std::vector<ZEOMathPoint>> paths = wire.GetPathsOfBends(leg, step);
+      const ZEOBody* face = paths.empty() || IsInPlane(border.cells) ? FillBetween(isLegBent ? below : up, rest)
+                                                                     : FillBarByBar(border, 1, paths);
       if (!face) return E_FAIL;
       AppendFaces(*face, {guideSources[wire.GetEdge(leg)]});
       for (const ZEOCell* edge : face->GetCells(1)) onFaces.Insert(edge);
@@ -460,9 +467,18 @@ HRESULT Engine::Fill(int from, int to) {
   border.Append(back);
   const ZEOBody* filled = _Way.empty() ? FillPlane(border) : nullptr;
   if (!filled && (allowsBentFaces || !_Way.empty()) && !HasBeenInterrupted()) {
-    const bool isAlongBent = ZEOQDPolyGetPointsAlong(along.cells, along.orientations).Size() > 2;
-    back.Append(along);
-    filled = isAlongBent ? FillBarByBar(border, to) : FillBetween(up, back);
+    const ZEOListValZEOMathPoint points = ZEOQDPolyGetPointsAlong(along.cells, along.orientations);
+    if (points.Size() > 2 && !IsInPlane(border.cells)) {
+      std::vector<std::vector<ZEOMathPoint>> paths;
+      for (int k = 2; k < points.Size(); ++k) {
+        std::vector<ZEOMathPoint>& path = paths.emplace_back();
+        for (const ZEOMathTransformation& move : _Way) path.push_back(move * points[k]);
+      }
+      filled = FillBarByBar(border, up.GetNbEdges(), paths);
+    } else {
+      back.Append(along);
+      filled = FillBetween(up, back);
+    }
   }
   if (!filled) return E_FAIL;
   ZEOListPtrZEOCell parents;
@@ -520,13 +536,14 @@ ZEOBody* Engine::FillBetween(const Chain& side, const Chain& rest) {
   });
 }
 
-// Makes the face along an edge of the guide that has bends: a strip beside each of its bars, between the paths of the
-// bar's ends. The border begins with the edge; `rank` is that of the vertex at which the edge ends.
-ZEOBody* Engine::FillBarByBar(const Chain& border, int rank) {
+// Makes the face along an edge that has bends: a strip beside each of its bars, between the paths of the bar's ends.
+// The border begins with the edge, followed by `nbEdgesUp` edges that lead to its copy. `paths` has the points between
+// each bend and its copy.
+ZEOBody* Engine::FillBarByBar(const Chain& border, int nbEdgesUp, const std::vector<std::vector<ZEOMathPoint>>& paths) {
   const Outline outline(border);
   std::vector<ZEOMathPoint> points = outline.points;
   const int count = static_cast<int>(points.size()), nbBars = static_cast<int>(outline.starts[1]),
-            top = static_cast<int>(outline.starts[1 + GetRung(rank).GetNbEdges()]);
+            top = static_cast<int>(outline.starts[1 + nbEdgesUp]);
   const auto getPoints = [&](const std::vector<int>& path) {
     std::vector<ZEOMathPoint> line;
     for (const int point : path) line.push_back(points[point]);
@@ -540,15 +557,21 @@ ZEOBody* Engine::FillBarByBar(const Chain& border, int rank) {
     if (bar == nbBars) {
       for (int point = bar + 1; point <= top; ++point) path.push_back(point);
     } else {
-      for (const ZEOMathTransformation& move : _Way) {
+      for (const ZEOMathPoint& point : paths[bar - 1]) {
         path.push_back(static_cast<int>(points.size()));
-        points.push_back(move * points[bar]);
+        points.push_back(point);
       }
       path.push_back(top + nbBars - bar);
     }
-    for (std::array<int, 3> triangle : ZEOPolyCutStrip(getPoints(path), getPoints(before))) {
-      for (int& corner : triangle) corner = corner < std::ssize(path) ? path[corner] : before[corner - path.size()];
-      triangles.push_back(triangle);
+    const ZEOQDPolyRibbonMesh strip = ZEOQDPolyCreateRibbonMesh(
+        getPoints(path), getPoints(before), ZEOQDPolyRibbonCut::SmallerArea, _Tolerance.ResolutionForLengthTest());
+    if (!strip.mesh) return nullptr;
+    std::vector<int> corners = path;
+    corners.insert(corners.end(), before.begin(), before.end());
+    const ZEOPolyMeshView view = strip.mesh->GetView();
+    for (int k = 0; k < view.count; ++k) {
+      const auto [a, b, c] = view.GetVertices(view.GetTriangleId(k));
+      triangles.push_back({corners[a - 1], corners[b - 1], corners[c - 1]});
     }
     before = std::move(path);
   }

@@ -53,6 +53,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   bool AreChainsOnLegs() const;
   HRESULT BuildStrip();
   bool IsBesidePlanarFace(int side);
+  bool IsInPlane(const ZEOListPtrZEOCell& edges);
   HRESULT FindWay();
   std::vector<ZEOMathPoint> GetCorners(int side, double tolerance) const;
   ZEOQDPolyMovedWire::Lines GetMovedLines() const;
@@ -64,7 +65,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   ZEOBody* FillPlane(const Chain& border);
   struct Outline;
   ZEOBody* FillBetween(const Chain& side, const Chain& rest);
-  ZEOBody* FillBarByBar(const Chain& border, int rank);
+  ZEOBody* FillBarByBar(const Chain& border, int nbEdgesUp, const std::vector<std::vector<ZEOMathPoint>>& paths);
   ZEOBody* MakeFace(const Outline& outline, ZEOIPolyMesh& mesh, ZEOSurface* plane,
                     const std::function<int(std::size_t)>& getVertex);
   Chain GetRung(int rank);

@@ -147,6 +147,17 @@ bool Moved::HasFace(int leg, int step) const {
   return !std::ranges::binary_search(_StepsAlongBar[_Legs[leg]], _Steps[step]);
 }
 
+std::vector<std::vector<ZEOMathPoint>> Moved::GetPathsOfBends(int leg, int step) const {
+  std::vector<std::vector<ZEOMathPoint>> paths;
+  const bool isStraight = !_StepsAlongBar[_Legs[leg]].empty() || !_BarsAlongStep[_Steps[step]].empty();
+  if (isStraight || _Steps[step] + 1 == _Steps[step + 1]) return paths;
+  for (int point = _Legs[leg] + 1; point < _Legs[leg + 1]; ++point) {
+    std::vector<ZEOMathPoint>& path = paths.emplace_back();
+    for (int k = _Steps[step] + 1; k < _Steps[step + 1]; ++k) path.push_back(GetMovedPoint(point, k));
+  }
+  return paths;
+}
+
 void Moved::Use(ZEOVertex& vertex) {
   ZEOMathPoint point;
   vertex.GetPoint(point);

@@ -43,6 +43,9 @@ class ZEOQDPolyMovedWire {
   // Returns the edge of the wire, from 1, to which a leg belongs.
   int GetEdge(int leg) const;
   bool HasFace(int leg, int step) const;
+  // Returns, for each bend within a leg, the points that it passes within a step, without both ends. Returns nothing if
+  // the leg or the step is straight.
+  std::vector<std::vector<ZEOMathPoint>> GetPathsOfBends(int leg, int step) const;
 
   // Uses this vertex instead of a new one at the same position.
   void Use(ZEOVertex& vertex);

@@ -299,6 +299,33 @@ TEST_F(AdaptiveExtrusion, PassesLegsBesideFineFillets) {
   EXPECT_EQ(result->GetCells(2).Size(), 5);
 }
 
+// Behind such a leg, the guide has a corner within an edge.
+TEST_F(AdaptiveExtrusion, FollowsCurvedProfilesBehindLegs) {
+  const Points guide = {{0, 0, 0}, {4, 0, 0}, {4, 0, -1}, {6, 0, -1}, {6, -4, -1}};
+  Points first = {{0, 0, 0}}, last = {guide.back()};
+  for (const ZEOMathPoint& point : Arc(3, 0, std::numbers::pi / 2, 8)) {
+    first.emplace_back(0, point.GetX() - 3, 3 + point.GetY());
+    last.push_back(guide.back() + ZEOMathVector(first.back()));
+  }
+  double area = 0;
+  for (std::size_t leg = 1; leg < guide.size(); ++leg) {
+    for (std::size_t k = 1; k < first.size(); ++k) {
+      area += ((first[k] - first[k - 1]) ^ (guide[leg] - guide[leg - 1])).Norm();
+    }
+  }
+  for (ZEOBody* wire : {MakeLegs(guide), MakeWire({guide})}) {
+    EXPECT_NEAR(GetArea(Run(Create(wire, MakeWire({first}), MakeWire({last})))), area, 1e-3);
+  }
+}
+
+// The profiles lean so far that a part of the guide moves over the part beside it.
+TEST_F(AdaptiveExtrusion, StaysInThePlaneOfTheGuide) {
+  ZEOBody* guide = MakeWire({{{0, 0, 0}, {4, 0, 0}, {5, -2, 0}}, {{5, -2, 0}, {8, 0, 0}}});
+  ZEOBody* result =
+      Run(Create(guide, MakeLegs({{0, 0, 0}, {0, 5, 0}, {-1, 6, 0}}), MakeLegs({{8, 0, 0}, {8, 5, 0}, {7, 6, 0}})));
+  EXPECT_NEAR(GetArea(result), 48, 1e-6);
+}
+
 // The flange over a step rises along all legs.
 TEST_F(AdaptiveExtrusion, PassesLegsBetweenBentProfilesOfTwoHeights) {
   ZEOBody* result =
