@@ -195,9 +195,7 @@ ZEOBody* Ext::Extrude(ZEOBody& guide, const Coupling::Chains& chains, Way way, Z
 
 // The first check accepts faces that lie on each other.
 bool Ext::IsSound(ZEOBody& result) {
-  const bool mayLieOnItself = _Bend != Bend::Nothing || _HasLegsAlongProfiles;
-  const bool isSound =
-      _IsOneRibbon || (IsResultZEOBodyReady(result) && !(mayLieOnItself && _ToolKit.IsSelfIntersecting(result, 2)));
+  const bool isSound = _IsOneRibbon || (IsResultZEOBodyReady(result) && !_ToolKit.IsSelfIntersecting(result, 2));
   if (!isSound) {
     _Error.Reset(new ZEOTopOpInError("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242", "QDPolyOperators"));
   }

@@ -338,10 +338,17 @@ TEST_F(AdaptiveExtrusion, PassesLegsBetweenBentProfilesOfTwoHeights) {
 }
 
 TEST_F(AdaptiveExtrusion, RefusesStripsThatLieOnThemselves) {
-  EXPECT_FALSE(Run(Create(MakeLegs({{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}}),
-                          MakeLegs({{0, 0, 0}, {0, 2, 0}, {0, 2, 3}}), MakeLegs({{0, 1, 0}, {0, 3, 0}, {0, 3, 3}}))));
-  ASSERT_TRUE(error);
-  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
+  const struct {
+    Points guide, start;
+  } cases[] = {{{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}}, {{0, 0, 0}, {0, 2, 0}, {0, 2, 3}}},
+               {{{0, 0, 0}, {4, 0, 0}, {4, -4, 0}}, {{0, 0, 0}, {0, 0, 2}, {-3, 2, 2}}}};
+  for (const auto& [guide, start] : cases) {
+    Points end;
+    for (const ZEOMathPoint& point : start) end.push_back(guide.back() + ZEOMathVector(point));
+    EXPECT_FALSE(Run(Create(MakeLegs(guide), MakeLegs(start), MakeLegs(end))));
+    ASSERT_TRUE(error);
+    EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242");
+  }
 }
 
 // A guide can't shrink to the point where its profiles meet.
