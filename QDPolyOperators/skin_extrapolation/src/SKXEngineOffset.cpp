@@ -274,17 +274,24 @@ unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeti
 }
 
 // Returns whether new faces that meet there would leave the skin, because the removed part runs over a bend, as the
-// sides of a slot may.
-// In a round wall the new faces turn as the wall does between the sides of a notch, half of it at each side.
+// sides of a slot may. In a round wall, the new faces turn as the wall does between the sides of a notch, half of it at
+// each side. They can't turn around a corner.
 bool SKXEngine::IsBeyondBend(int before, int after, const ZEOMathPoint& meeting) const {
   constexpr double Margin = 0.1;  // sine of the angle between new faces and a skin that is flat there
-  const ZEOMathVector first = GetVertex(before + 1)._NormalAve, last = GetVertex(after)._NormalAve;
-  const double most = Margin + (last - first).Norm() / 2;
+  const ZEOMathVector first = GetVertex(before + 1).sides.front().normal, last = GetVertex(after).sides.back().normal;
+  ZEOMathVector normal = first;
+  bool isRound = true;
+  for (int vertex = before + 1; vertex <= after; ++vertex) {
+    for (const Side& side : GetVertex(vertex).sides) {
+      isRound = isRound && normal.GetAngleTo(side.normal) < ZEOMathSharpAngleInEdge + _Tolerance.EpsgForAngleTest();
+      normal = side.normal;
+    }
+  }
+  const double most = Margin + (isRound ? (last - first).Norm() / 2 : 0);
   for (int edge = before + 1; edge < after; ++edge) {
-    const VertexInf &start = GetVertex(edge), &end = GetVertex(edge + 1);
+    const VertexInf& start = GetVertex(edge);
     const ZEOMathVector way = meeting - start._PntVI;
-    const ZEOMathVector normal = (end._PntVI - start._PntVI) ^ (start._DirextFIELD + end._DirextFIELD);
-    if (std::abs(way * normal) > most * way.Norm() * normal.Norm()) return true;
+    if (std::abs(way * start.sides.back().normal) > most * way.Norm()) return true;
   }
   return false;
 }

@@ -567,25 +567,38 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
   }
 }
 
+// In a box, the new faces would meet beside the walls.
 TEST_F(SkinExtrapolation, ClosesNotchesInRoundWalls) {
-  constexpr int NbSides = 24, NbOfNotch = 3;
-  constexpr double Radius = 10, Depth = 5, Length = 6;
-  Triangles tube;
-  for (int side = 0; side < NbSides; ++side) {
-    const double angle = 2 * ZEOPI * side / NbSides;
-    for (const double z : {0.0, Depth, 2 * Depth}) {
-      tube.AddPoint({Radius * std::cos(angle), Radius * std::sin(angle), z});
+  constexpr double Depth = 5;
+  std::vector<ZEOMathPoint> circle;
+  for (int side = 0; side < 24; ++side) {
+    const double angle = 2 * ZEOPI * side / 24;
+    circle.emplace_back(10 * std::cos(angle), 10 * std::sin(angle), 0);
+  }
+  const std::vector<ZEOMathPoint> square = {{10, 0, 0},  {5, 5, 0},   {0, 10, 0},  {-5, 5, 0},
+                                            {-10, 0, 0}, {-5, -5, 0}, {0, -10, 0}, {5, -5, 0}};
+  const struct {
+    const std::vector<ZEOMathPoint>& outline;
+    int first, last;  // sides with a notch
+    double length;
+    bool isClosed;
+  } cases[] = {{circle, 0, 2, 6, true}, {square, 1, 2, 12, false}};
+  for (const auto& [outline, first, last, length, isClosed] : cases) {
+    const int size = static_cast<int>(outline.size());
+    Triangles tube;
+    for (const ZEOMathPoint& point : outline) {
+      for (const double z : {0.0, Depth, 2 * Depth}) tube.AddPoint(point + ZEOMathVector(0, 0, z));
     }
+    for (int side = 0; side < size; ++side) {
+      const int low = 3 * side, next = 3 * ((side + 1) % size);
+      tube.AddQuad(low, next, next + 1, low + 1, low);
+      if (side < first || side > last) tube.AddQuad(low + 1, next + 1, next + 2, low + 2, low + 1);
+    }
+    ZEOBody* skin = MakeSkin(tube);
+    const double width = outline[0].DistanceTo(outline[1]);
+    const double right = isClosed ? width * (size * length + (last - first + 1) * Depth) : 0;
+    EXPECT_NEAR(Extend(*skin, GetBorder(*skin, High), length), right, 0.02 * right);
   }
-  for (int side = 0; side < NbSides; ++side) {
-    const int low = 3 * side, next = 3 * ((side + 1) % NbSides);
-    tube.AddQuad(low, next, next + 1, low + 1, low);
-    if (side >= NbOfNotch) tube.AddQuad(low + 1, next + 1, next + 2, low + 2, low + 1);
-  }
-  ZEOBody* skin = MakeSkin(tube);
-  const double width = 2 * Radius * std::sin(ZEOPI / NbSides);
-  const double right = width * (NbSides * Length + NbOfNotch * Depth);
-  EXPECT_NEAR(Extend(*skin, GetBorder(*skin, High), Length), right, 0.02 * right);
 }
 
 // A hook whose end points down to the floor.
