@@ -217,8 +217,8 @@ bool Engine::IsInPlane(const ZEOListPtrZEOCell& edges) {
          isInPlane;
 }
 
-// Finds the moves of the guide at each point of a chain. Its ends are always at equal fractions of both lengths.
-HRESULT Engine::FindWay() {
+// Returns where the ends of the guide are at each point of a chain: always at equal fractions of both lengths.
+std::vector<std::array<ZEOMathPoint, 2>> Engine::FindEndsOnWay() const {
   struct Line {
     ZEOListValZEOMathPoint points;
     std::vector<double> lengths = {0};
@@ -235,22 +235,30 @@ HRESULT Engine::FindWay() {
   std::ranges::sort(shares);
   const double least =
       _Tolerance.ResolutionForLengthTest() / std::max(lines[0].lengths.back(), lines[1].lengths.back());
-  ZEOMathPoint from[2], to[2];
-  for (const int side : {0, 1}) _GuideEnds[side]->GetPoint(from[side]);
+  std::vector<std::array<ZEOMathPoint, 2>> ends;
   double before = 0;
   for (const double share : shares) {
     if (share - before < least || 1 - share < least) continue;
     before = share;
+    std::array<ZEOMathPoint, 2>& to = ends.emplace_back();
     for (const int side : {0, 1}) {
       const auto& [points, lengths] = lines[side];
-      to[side] = from[side];
+      _GuideEnds[side]->GetPoint(to[side]);
       if (points.Size() == 0) continue;
       const double length = share * lengths.back();
       const auto behind = std::ranges::lower_bound(lengths, length);
       const int k = static_cast<int>(behind - lengths.begin());
       to[side] = points[k + 1] + (length - *behind) / (*behind - lengths[k - 1]) * (points[k + 1] - points[k]);
     }
-    if (FindMove(from, to, _Way.emplace_back()) < 0) return E_FAIL;
+  }
+  return ends;
+}
+
+HRESULT Engine::FindWay() {
+  ZEOMathPoint from[2];
+  for (const int side : {0, 1}) _GuideEnds[side]->GetPoint(from[side]);
+  for (const std::array<ZEOMathPoint, 2>& to : FindEndsOnWay()) {
+    if (FindMove(from, to.data(), _Way.emplace_back()) < 0) return E_FAIL;
   }
   return S_OK;
 }
@@ -300,13 +308,22 @@ std::vector<ZEOMathPoint> Engine::GetCorners(int side, double tolerance) const {
 }
 
 // The paths are those of the chains, from corner to corner. A fine fillet hardly turns where it begins, so such points
-// may only be left out if the chains differ otherwise.
+// may only be left out if the chains differ otherwise. Chains with different numbers of corners are divided at equal
+// fractions of their lengths.
 ZEOQDPolyMovedWire::Lines Engine::GetMovedLines() const {
   const double resolution = _Tolerance.ResolutionForLengthTest();
   ZEOQDPolyMovedWire::Lines lines;
   for (const double tolerance : {_Tolerance.EpsilonForLengthTest(), resolution}) {
     lines.ways = {GetCorners(0, tolerance), GetCorners(1, tolerance)};
     if (lines.AreWaysAlike(resolution)) break;
+  }
+  if (lines.ways[0].size() != lines.ways[1].size()) {
+    const std::vector<std::array<ZEOMathPoint, 2>> between = FindEndsOnWay();
+    for (const int side : {0, 1}) {
+      std::vector<ZEOMathPoint>& way = lines.ways[side];
+      way = {way.front(), way.back()};
+      for (const std::array<ZEOMathPoint, 2>& ends : between) way.insert(std::prev(way.end()), ends[side]);
+    }
   }
   lines.points = {lines.ways[0][0]};
   lines.vertices = {0};
@@ -330,10 +347,7 @@ HRESULT Engine::BuildLegByLeg() {
   }
   _Input = Chain::FromWire(*_Guide, 1);
   const ZEOQDPolyMovedWire::Lines lines = GetMovedLines();
-  if (bendsGuide ? lines.ways[0].size() != lines.ways[1].size()
-                 : !lines.AreWaysAlike(_Tolerance.ResolutionForLengthTest())) {
-    return bendsGuide ? E_FAIL : S_FALSE;
-  }
+  if (!bendsGuide && !lines.AreWaysAlike(_Tolerance.ResolutionForLengthTest())) return S_FALSE;
   ZEOQDPolyMovedWire wire(lines, _ToolKit, _PolyFactory, _Working);
   if (!bendsGuide && !wire.HasLegsAlongWay()) return S_FALSE;
 

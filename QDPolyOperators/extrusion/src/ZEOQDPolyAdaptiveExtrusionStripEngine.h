@@ -54,6 +54,7 @@ class ZEOQDPolyAdaptiveExtrusionStripEngine : public ZEOQDPolyWireStripEngine {
   HRESULT BuildStrip();
   bool IsBesidePlanarFace(int side);
   bool IsInPlane(const ZEOListPtrZEOCell& edges);
+  std::vector<std::array<ZEOMathPoint, 2>> FindEndsOnWay() const;
   HRESULT FindWay();
   std::vector<ZEOMathPoint> GetCorners(int side, double tolerance) const;
   ZEOQDPolyMovedWire::Lines GetMovedLines() const;

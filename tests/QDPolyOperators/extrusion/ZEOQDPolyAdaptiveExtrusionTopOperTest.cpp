@@ -299,22 +299,28 @@ TEST_F(AdaptiveExtrusion, PassesLegsBesideFineFillets) {
   EXPECT_EQ(result->GetCells(2).Size(), 5);
 }
 
-// Behind such a leg, the guide has a corner within an edge.
+// Behind such a leg, the guide has a corner within an edge. Also between profiles with different points.
 TEST_F(AdaptiveExtrusion, FollowsCurvedProfilesBehindLegs) {
   const Points guide = {{0, 0, 0}, {4, 0, 0}, {4, 0, -1}, {6, 0, -1}, {6, -4, -1}};
-  Points first = {{0, 0, 0}}, last = {guide.back()};
-  for (const ZEOMathPoint& point : Arc(3, 0, std::numbers::pi / 2, 8)) {
-    first.emplace_back(0, point.GetX() - 3, 3 + point.GetY());
-    last.push_back(guide.back() + ZEOMathVector(first.back()));
-  }
+  const auto makeProfile = [](const ZEOMathPoint& start, int nbBars) {
+    Points profile = {start};
+    for (const ZEOMathPoint& point : Arc(3, 0, std::numbers::pi / 2, nbBars)) {
+      profile.push_back(start + ZEOMathVector(0, point.GetX() - 3, 3 + point.GetY()));
+    }
+    return profile;
+  };
+  const Points profile = makeProfile(guide.front(), 8);
   double area = 0;
   for (std::size_t leg = 1; leg < guide.size(); ++leg) {
-    for (std::size_t k = 1; k < first.size(); ++k) {
-      area += ((first[k] - first[k - 1]) ^ (guide[leg] - guide[leg - 1])).Norm();
+    for (std::size_t k = 1; k < profile.size(); ++k) {
+      area += ((profile[k] - profile[k - 1]) ^ (guide[leg] - guide[leg - 1])).Norm();
     }
   }
-  for (ZEOBody* wire : {MakeLegs(guide), MakeWire({guide})}) {
-    EXPECT_NEAR(GetArea(Run(Create(wire, MakeWire({first}), MakeWire({last})))), area, 1e-3);
+  for (const auto& [nbBars, error] : {std::pair(8, 1e-3), {12, 0.1}}) {
+    for (ZEOBody* wire : {MakeLegs(guide), MakeWire({guide})}) {
+      ZEOBody* opposite = MakeWire({makeProfile(guide.back(), nbBars)});
+      EXPECT_NEAR(GetArea(Run(Create(wire, MakeWire({profile}), opposite))), area, error);
+    }
   }
 }
 
