@@ -139,6 +139,9 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
 
   ZEOBody& _Body;
   ZEOObjectNumbers _ShellOf;  // by face and by border: the rank of its open shell, from 1
+  // By open shell: the distance within which its faces lie in a plane. Shells that are flat as a whole have the
+  // tolerance, others the resolution: they may have walls thinner than the tolerance.
+  std::map<int, double> _Flatness;
   // How planes are found and used. 0: only mathematical planes. 1 and more: a plane on which borders were made is
   // preferred. 2 and more: the new faces lie on that plane. 3: if there is none, a new plane is created for them.
   const int _PlaneMode = ReadVariable(ZEOQDPolyVariables::ClosePHRetrieveZEOPlane, 0, 3, 3);
@@ -213,6 +216,10 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
       _ShellOf[*face] = number;
       faces.Append(face);
     }
+    ZEOMathPlane plane;
+    const bool isFlat =
+        ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(GetSoftwareConfiguration(), *shell, GetTolerance(), plane);
+    _Flatness[number] = isFlat ? GetTolerance() : _Tolerance.ResolutionForLengthTest();
   }
 
   Capture({&_Body, borders}, "PolyCloseOperator_InputFreeBoundaries");
@@ -456,7 +463,8 @@ std::vector<ZEOQDPolyBodyCloseTopExt::FlatFace> ZEOQDPolyBodyCloseTopExt::FindFl
   const auto isNear = [&](const ZEOMathBox& other) { return box.IsIntersecting(other, GetTolerance()); };
   faces.tree.ForEach(isNear, [&](int place) {
     const ZEOFace& face = *faces.faces[place];
-    if (!ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), face, GetTolerance(),
+    const int shell = _ShellOf.Get(face);
+    if (!ZEOQDPolyBasicGeoServices::IsTopologyOnPlane(GetSoftwareConfiguration(), face, _Flatness.at(shell),
                                                       opening.plane)) {
       return;
     }
@@ -467,7 +475,7 @@ std::vector<ZEOQDPolyBodyCloseTopExt::FlatFace> ZEOQDPolyBodyCloseTopExt::FindFl
     ZEOTopMathEvalToolKit evaluation(_Tolerance, GetSoftwareConfiguration());
     if (evaluation.EvalPointAndNormalInFace(face, inside, normal) >= 0 &&
         std::abs(normal * opening.plane.GetNormal()) > Steep) {
-      flat.push_back({opening.plane.Project(inside), _ShellOf.Get(face)});
+      flat.push_back({opening.plane.Project(inside), shell});
     }
   });
   return flat;

@@ -172,6 +172,9 @@ TEST_F(ZEOQDPolyBodyCloseTopOperTest, RefusesWhatHasNoPlanarOpening) {
   EXPECT_FALSE(Close(body));
   EXPECT_EQ(error->GetMsgId(), "TopOpInCloseNonPlanarOpening");
   EXPECT_TRUE(Close(body, 0.2)) << "near enough to a plane";
+  const Triangles angle = support::MakePrism({{0, 0, 0}, {6, 0, 0}, {6, 0.1, 0}, {3, 0.1, 0}, {3, 3, 0}, {0, 3, 0}}, 2);
+  ZEOBody* thin = support::MakeBody(factory, Open(angle, {{3, 0, 1}}), Kind::Skin);
+  EXPECT_TRUE(Close(thin, 0.2)) << "a wall thinner than the tolerance";
 
   // A fin on an edge has no border all around, a wall from edge to edge none at all. A step beside the opening would
   // get no thickness.
