@@ -132,7 +132,7 @@ ZEORef<ZEOIPolySurface> BodyBuilder::MakeMesh(Face& face) {
     mesh->Fill(std::move(positions), std::move(face.triangle));
   }
   const ZEOMathTransformation* move = _core.operand[source.operand]->GetMove();
-  if (move) ZEOPolyMeshCopier::CopyDataLayers(*mesh, move, *mesh, nullptr);  // turns the normals
+  if (move) ZEOPolyMeshCopier::CopyDataLayers(*mesh, move, *mesh, nullptr);  // rotates the normals
   if (ZEOPolyMeshNormalComputer::ArePointingBack(*mesh, _core.options.GetQDTolerance().GetResolution())) {
     ZEOPolyMeshNormalComputer::ComputeVertexNormals(mesh.Get());
   }
