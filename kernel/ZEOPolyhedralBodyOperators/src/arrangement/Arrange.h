@@ -10,8 +10,7 @@
 // the winding number of each operand in each region. A Boolean then only has to choose regions.
 //
 // The steps, each in the source of its name:
-//  1. SelectBand  finds the triangles that may meet others: the band. All other triangles stay as the operands have
-//                 them.
+//  1. SelectBand  finds the triangles that may meet others: the band. All others stay as they are.
 //  2. Snap        merges whatever is nearer than the tolerance: first vertices (JoinVertices), then vertices, bars and
 //                 triangles that NearFinder finds. In between, Fans replaces fans of needles by rounder triangles. What
 //                 snapping misses is left to the cut.
@@ -20,13 +19,12 @@
 //                 conforming.
 //  4. Patches     finds connected triangles that come from the same faces,
 //     Regions     finds the regions between them, and the winding numbers.
-//  5. Shorten, FlipFlat, Straighten  remove short bars, flat triangles, and points on straight lines that nothing
-//                 needs. In tests, Promises checks after Regions and after each of these steps what must still hold.
+//  5. Shorten, FlipFlat, Straighten  remove short bars, flat triangles, and needless points on straight lines. In
+//                 tests, Promises checks what must hold after Regions and after each of these.
 //  6. CutSides    finds on which side of a cutter the pieces of an operand lie, along the lines that MeetingLines
 //                 finds. PieceFinder finds the pieces.
-//  7. BodyBuilder makes a body. Choice has what a rule keeps, without the flakes that Dust finds, and Layout the faces
-//                 and edges that this makes. Surfaces that coincide within one body are added one after the other, as
-//                 Layers.
+//  7. BodyBuilder makes a body. Choice holds what a rule keeps, without the flakes that Dust finds, and Layout the
+//                 faces and edges made of it. Surfaces that coincide within one body are added layer by layer (Layers).
 // ArrangementCore holds the results of the steps. Two classes read it and keep what they found: SourceFinder knows from
 // which cells of the operands something comes, Cutters where operands and their leaves lie. JoinBorders replaces steps
 // 1 to 3 if only borders are joined. Limits has the lengths at which the steps decide differently, each with its reason
@@ -35,11 +33,11 @@
 // The words, with those of the literature:
 //  - a bar joins two vertices (an edge of the mesh: "edge" is kept for the cells of bodies);
 //  - an element is a triangle, bar or point of the band;
-//  - a use of a bar is a half-edge: a triangle along that bar. If a bar has more than two, they are sorted by angle
-//    around it (the radial sort, which RadialSort does exactly);
+//  - a use of a bar is a half-edge: a triangle along that bar. If a bar has more than two, RadialSort sorts them by
+//    angle around it, exactly;
 //  - a node is a vertex as one face has it: where faces share a vertex, each has a node of its own there;
 //  - a lump is a set of faces of an operand that are connected over edges (an edge-connected component). Lumps that
-//    touch each other are treated as different operands are;
+//    touch each other meet as different operands do;
 //  - a group is a set of elements that can't meet each other, mostly an operand or one of its lumps. Of things that are
 //    merged, the one in the lowest group keeps its position;
 //  - a sheet is a set of triangles that are connected away from cuts, the smallest unit that is handled as one;
