@@ -33,8 +33,8 @@
 // The words, with those of the literature:
 //  - a bar joins two vertices (an edge of the mesh: "edge" is kept for the cells of bodies);
 //  - an element is a triangle, bar or point of the band;
-//  - a use of a bar is a half-edge: a triangle along that bar. If a bar has more than two, RadialSort sorts them by
-//    angle around it, exactly;
+//  - a use of a bar is a half-edge: a triangle along that bar. If a bar has more than two, they are sorted by angle
+//    around it (the radial sort, done exactly by RadialSort);
 //  - a node is a vertex as one face has it: where faces share a vertex, each has a node of its own there;
 //  - a lump is a set of faces of an operand that are connected over edges (an edge-connected component). Lumps that
 //    touch each other meet as different operands do;
