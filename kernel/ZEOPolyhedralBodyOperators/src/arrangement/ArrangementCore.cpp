@@ -20,7 +20,7 @@ HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) cons
   constexpr int few = 5000, fewInBand = 500;
   if (mesh && mesh->band.element.size() > fewInBand) return step();
   long triangles = 0;
-  for (const auto& own : operand) triangles += own->flat.nbTriangles;
+  for (const auto& input : operand) triangles += input->flat.nbTriangles;
   return triangles < few ? RunOnThisThread(step) : step();
 }
 
@@ -28,12 +28,12 @@ HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) cons
 bool ZEOPolyArrangement::Core::StartMesh() {
   const double limit = 4 * options.GetQDTolerance().ModelInfinite();  // so that infinite planes fit in
   flat.clear();
-  for (const auto& own : operand) {
-    const ZEOMathPoint* position = own->flat.position + own->flat.firstVertex;
+  for (const auto& input : operand) {
+    const ZEOMathPoint* position = input->flat.position + input->flat.firstVertex;
     const auto isUnusable = [&](int i) { return !(ZEOMathVector(position[i]).SquareNorm() < limit * limit); };
-    if (!Select(own->flat.nbVertices - own->flat.firstVertex, 4 * LongBlock, isUnusable).empty()) return false;
+    if (!Select(input->flat.nbVertices - input->flat.firstVertex, 4 * LongBlock, isUnusable).empty()) return false;
     const int nextGroup = flat.empty() ? 0 : flat.back().firstGroup + flat.back().nbLumps;
-    flat.push_back(own->flat);
+    flat.push_back(input->flat);
     flat.back().firstGroup = nextGroup;
   }
   mesh.emplace(flat);
@@ -41,7 +41,7 @@ bool ZEOPolyArrangement::Core::StartMesh() {
 }
 
 bool ZEOPolyArrangement::Core::HasParts() const {
-  return std::ranges::any_of(operand, [](const auto& own) { return own->flat.isPart; });
+  return std::ranges::any_of(operand, [](const auto& input) { return input->flat.isPart; });
 }
 
 HRESULT ZEOPolyArrangement::Core::SelectBand() {
@@ -71,7 +71,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
     if (doAgree && isLast) ZEOTraceOtherWay("an arrangement of operands that are cut by themselves");
     if (doAgree || isLast) break;
     // An operand passes through itself. Try again, with all operands cut by themselves.
-    for (auto& own : operand) own->flat.isCutByItself = true;
+    for (auto& input : operand) input->flat.isCutByItself = true;
     mesh.reset();
   }
   if (!MayGoOn(0.6)) return E_FAIL;
@@ -151,9 +151,9 @@ std::vector<BorderBar> ZEOPolyArrangement::Core::GetBorders(bool alsoInside) con
 void ZEOPolyArrangement::Core::TakeOverVolumes() {
   std::vector<int> first;  // by operand: the region before its first one
   int count = 0;
-  for (const auto& own : operand) {
+  for (const auto& input : operand) {
     first.push_back(count);
-    count += own->nbVolumes;
+    count += input->nbVolumes;
   }
   regions.nbRegions = count + 1;
   regions.covers.assign(count + 1, {});
@@ -163,8 +163,8 @@ void ZEOPolyArrangement::Core::TakeOverVolumes() {
     patch.region = {0, 0};
     Arrangement::SourceTriangle only;
     for (const auto& source : mesh->GetSources(patch.triangle, only)) {
-      const Operand& own = flat[source.operand];
-      const auto& volume = own.cell[own.GetCell(source.triangle)].volume;
+      const Operand& input = flat[source.operand];
+      const auto& volume = input.cell[input.GetCell(source.triangle)].volume;
       for (int side = 0; side < 2; ++side)
         if (volume[side] != 0) patch.region[source.sign > 0 ? side : 1 - side] = first[source.operand] + volume[side];
     }
@@ -230,15 +230,15 @@ std::vector<BarUse> ZEOPolyArrangement::Core::SortAroundBar(std::span<const BarU
 int ZEOPolyArrangement::Core::GetRegion(int number, int side) const {
   const Patch& patch = regions.patch[number];
   if (patch.parts.empty()) return patch.region[side];
-  std::vector<int> own, other;
+  std::vector<int> here, beyond;
   for (const Patch::Part& part : patch.parts) {
-    own.push_back(regions.GetRegion(part, side));
-    other.push_back(regions.GetRegion(part, 1 - side));
+    here.push_back(regions.GetRegion(part, side));
+    beyond.push_back(regions.GetRegion(part, 1 - side));
   }
   // If all cancel, both sides lie in one region. The lowest one is rather the space around than a gap that was closed.
-  const int lowest = std::ranges::min(own);
-  Cancel(own, other);
-  return own.empty() ? lowest : own[0];
+  const int lowest = std::ranges::min(here);
+  Cancel(here, beyond);
+  return here.empty() ? lowest : here[0];
 }
 
 const ZEOPolyArrangement::Core::Measures& ZEOPolyArrangement::Core::GetMeasures() const {

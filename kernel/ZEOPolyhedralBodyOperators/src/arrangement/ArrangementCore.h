@@ -63,9 +63,9 @@ struct ZEOPolyArrangement::Core {
   }
   int GetPatch(const Arrangement::BarUse& use) const { return regions.GetPatch(*mesh, use.triangle); }
   // Returns the triangles of the operands on which a patch lies; none if nothing is left of the patch.
-  std::span<const Arrangement::SourceTriangle> GetSourceTriangles(int patch, Arrangement::SourceTriangle& own) const {
+  std::span<const Arrangement::SourceTriangle> GetSourceTriangles(int patch, Arrangement::SourceTriangle& only) const {
     const int triangle = regions.patch[patch].triangle;
-    return triangle < 0 ? std::span<const Arrangement::SourceTriangle>() : mesh->GetSources(triangle, own);
+    return triangle < 0 ? std::span<const Arrangement::SourceTriangle>() : mesh->GetSources(triangle, only);
   }
 
   int GetRegion(int patch, int side) const;  // 0 in front, 1 behind

@@ -49,8 +49,8 @@ Normal Band::GetNormal(int number) const {
   return Cross(place[corner[1]] - place[corner[0]], place[corner[2]] - place[corner[0]]);
 }
 
-Box Band::GetBox(const Element& own, double margin) const {
-  const auto [a, b, c] = own.vertex;
+Box Band::GetBox(const Element& element, double margin) const {
+  const auto [a, b, c] = element.vertex;
   const GridPoint &p = place[a], &q = place[b < 0 ? a : b], &r = place[c < 0 ? a : c];
   Box box;
   for (int axis = 0; axis < 3; ++axis)
@@ -59,12 +59,12 @@ Box Band::GetBox(const Element& own, double margin) const {
   return box;
 }
 
-Checks::Corners Band::GetCorners(const Element& own) const {
+Checks::Corners Band::GetCorners(const Element& element) const {
   const auto getPoint = [&](int k) {
-    const GridPoint& p = place[own.vertex[own.vertex[k] < 0 ? 0 : k]];
+    const GridPoint& p = place[element.vertex[element.vertex[k] < 0 ? 0 : k]];
     return ZEOMathPoint(double(p[0]), double(p[1]), double(p[2]));
   };
-  return {own.GetNbCorners(), {getPoint(0), getPoint(1), getPoint(2)}};
+  return {element.GetNbCorners(), {getPoint(0), getPoint(1), getPoint(2)}};
 }
 
 bool Band::AreApart(const Element& one, const Element& two, double gap) const {
@@ -75,8 +75,8 @@ bool Band::AreApartBesideCommon(const Element& one, const Element& two, double g
   const int common = *std::ranges::find_first_of(one.vertex, two.vertex);
   const Checks::Corners a = GetCorners(one), b = GetCorners(two);
   if (!a.HasPlane() || !b.HasPlane()) return false;
-  const auto getOpposite = [common](const Element& own, const Checks::Corners& corners) {
-    const auto k = std::ranges::find(own.vertex, common) - own.vertex.begin();
+  const auto getOpposite = [common](const Element& element, const Checks::Corners& corners) {
+    const auto k = std::ranges::find(element.vertex, common) - element.vertex.begin();
     const ZEOMathPoint &from = corners.at[(k + 1) % 3], &to = corners.at[(k + 2) % 3];
     return Checks::Corners{2, {from, to, from}};
   };
@@ -101,8 +101,8 @@ bool Band::DoOnlyShareVertex(const Element& one, const Element& two) const {
   if (common == one.vertex.end()) return false;
   const auto getWays = [&](const std::array<int, 3>& vertex) {
     const auto getWay = [&](int to) {
-      const Real3 way = ToReal(place[to] - place[*common]);
-      return (1 / std::sqrt(Dot(way, way))) * way;
+      const Real3 direction = ToReal(place[to] - place[*common]);
+      return (1 / std::sqrt(Dot(direction, direction))) * direction;
     };
     return std::pair(getWay(vertex[vertex[0] == *common ? 2 : 0]), getWay(vertex[vertex[1] == *common ? 2 : 1]));
   };
@@ -248,13 +248,13 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const She
     bool isWall = false;
     if (joinSheets && kept.GetNbCorners() == 3) {
       std::vector<SheetSide> sides{{kept.sheet, 1}};
-      for (const auto& [own, merged] : getMerged(k)) sides.push_back({elements[merged].sheet, getSign(kept, merged)});
+      for (const auto& [first, merged] : getMerged(k)) sides.push_back({elements[merged].sheet, getSign(kept, merged)});
       isWall = joinSheets(kept, sides, kept.sheet);
     }
-    if (const std::span own(next, count[k]); !isWall && DoCancel(own, operands))
+    if (const std::span allSources(next, count[k]); !isWall && DoCancel(allSources, operands))
       dropped[number] = 1;
     else
-      kept.sources = band.sources.Add(own);
+      kept.sources = band.sources.Add(allSources);
   }
   RemoveIf(elements, [&](int i) { return dropped[i]; });
 }

@@ -254,8 +254,8 @@ struct Band {
 
   int GetNbVertices() const { return static_cast<int>(mergedInto.size()); }
   int GetGroup(const SourceTriangle& source, std::span<const Operand> operands) const {
-    const Operand& own = operands[source.operand];
-    return own.firstGroup + (hasContacts[source.operand] ? own.GetLump(source.triangle) : 0);
+    const Operand& operand = operands[source.operand];
+    return operand.firstGroup + (hasContacts[source.operand] ? operand.GetLump(source.triangle) : 0);
   }
   int GetGroup(const Element& element, std::span<const Operand> operands) const {
     return GetGroup(sources[element.sources][0], operands);

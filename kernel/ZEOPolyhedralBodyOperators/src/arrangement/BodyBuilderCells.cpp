@@ -86,10 +86,10 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
       const auto getMatter = [&](int k, bool isAhead) {
         return _choice.Get(uses[k]).volume[_choice.RunsReversed(uses[k]) == isAhead ? 1 : 0];
       };
-      std::vector<EdgeUse> own;
+      std::vector<EdgeUse> edgeUses;
       std::vector<unsigned char> isPaired(count);
       std::vector<int> open;  // those without a partner yet
-      for (const BarUse& use : uses) own.push_back({_layout->GetFace(use), i, EdgeUse::Alone});
+      for (const BarUse& use : uses) edgeUses.push_back({_layout->GetFace(use), i, EdgeUse::Alone});
       for (int step = 0; step < 2 * count && !isPaired[step % count]; ++step) {
         const int k = step % count, matter = getMatter(k, false);
         const int last = open.empty() ? k : open.back();
@@ -99,11 +99,11 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
         }
         open.pop_back();
         isPaired[last] = isPaired[k] = 1;
-        EdgeUse& later = own[last].face < own[k].face ? own[k] : own[last];
+        EdgeUse& later = edgeUses[last].face < edgeUses[k].face ? edgeUses[k] : edgeUses[last];
         later.kind = EdgeUse::Paired;
-        later.partner = std::min(own[last].face, own[k].face);
+        later.partner = std::min(edgeUses[last].face, edgeUses[k].face);
       }
-      all.insert(all.end(), own.begin(), own.end());
+      all.insert(all.end(), edgeUses.begin(), edgeUses.end());
     }
   }
   return all;
@@ -172,11 +172,11 @@ class BodyBuilder::CopiedVertices {
   // Returns the mesh vertices along an edge. For a seam, each call returns one of its two sides. An edge that runs into
   // the face and back has the same vertices on both.
   std::vector<int> Take(std::span<const int> vertices) {
-    std::vector<int> way = Follow(vertices, true);
-    if (way.empty()) way = Follow(vertices, false);
-    for (std::size_t i = 1; i < way.size(); ++i) _isTaken[FindBar(way[i - 1], way[i])] = 1;
-    for (std::size_t i = way.size(); i < vertices.size(); ++i) way.push_back(GetNumbers(vertices[i])[0].second);
-    return way;
+    std::vector<int> path = Follow(vertices, true);
+    if (path.empty()) path = Follow(vertices, false);
+    for (std::size_t i = 1; i < path.size(); ++i) _isTaken[FindBar(path[i - 1], path[i])] = 1;
+    for (std::size_t i = path.size(); i < vertices.size(); ++i) path.push_back(GetNumbers(vertices[i])[0].second);
+    return path;
   }
 
  private:
@@ -193,17 +193,17 @@ class BodyBuilder::CopiedVertices {
   // empty list if it can't.
   std::vector<int> Follow(std::span<const int> vertices, bool isFree) const {
     for (const auto& [first, start] : GetNumbers(vertices[0])) {
-      std::vector<int> way{start};
+      std::vector<int> path{start};
       for (const int vertex : vertices.subspan(1)) {
         const auto numbers = GetNumbers(vertex);
         const auto next = std::ranges::find_if(numbers, [&](const auto& entry) {
-          const int bar = FindBar(way.back(), entry.second);
+          const int bar = FindBar(path.back(), entry.second);
           return bar >= 0 && !(isFree && _isTaken[bar]);
         });
         if (next == numbers.end()) break;
-        way.push_back(next->second);
+        path.push_back(next->second);
       }
-      if (way.size() == vertices.size()) return way;
+      if (path.size() == vertices.size()) return path;
     }
     return {};
   }
@@ -278,9 +278,9 @@ void BodyBuilder::AddEdgeUse(const Face& face, const EdgeUse& use, ZEOPolySurfac
 // passes there.
 void BodyBuilder::AddMarks(const Face& face, std::span<const EdgeUse> uses, ZEOIPolyMesh& mesh) {
   const int operand = face.operand >= 0 ? face.operand : face.sources.front().operand;
-  const OperandBody::Face& own = _core.operand[operand]->face[face.face];
-  for (const int mark : own.marks) {
-    const int vertex = _mesh.GetOperandVertex(operand, own.GetVertex(mark));
+  const OperandBody::Face& sourceFace = _core.operand[operand]->face[face.face];
+  for (const int mark : sourceFace.marks) {
+    const int vertex = _mesh.GetOperandVertex(operand, sourceFace.GetVertex(mark));
     const int meshVertex = face.operand >= 0 ? mark : _meshVertex[vertex];
     const auto isOnEdge = [&](const EdgeUse& use) {
       return std::ranges::count(_layout->edges[use.edge].vertex, vertex) > 0;

@@ -42,22 +42,22 @@ void BodyBuilder::FindCopies() {
       int& count = unchanged[source.operand][_core.flat[source.operand].GetCell(source.triangle)];
       if (count < 0) continue;
       // Rounding may reverse small triangles.
-      const auto own = _mesh.GetVertices(source.operand, source.triangle), now = _mesh.GetVertices(element);
-      const bool isSame = GetSorted(own) == GetSorted(now) && IsSameSense(own, now) == (source.sign > 0);
+      const auto before = _mesh.GetVertices(source.operand, source.triangle), now = _mesh.GetVertices(element);
+      const bool isSame = GetSorted(before) == GetSorted(now) && IsSameSense(before, now) == (source.sign > 0);
       count = isSame && std::all_of(corner.begin(), corner.end(), isInPlace) ? count + 1 : -1;
     }
   }
   for (Face& face : _layout->faces)
     for (const auto& source : face.sources) {
       const int operand = source.operand;
-      int own = 0;
-      numberOf[operand].Locate(source.cell, own);
-      if (face.face < 0) face.face = own;
-      if (_core.operand[operand]->move || _core.operand[operand]->face[own].view.count != face.nbTriangles ||
-          unchanged[operand][own] != face.nbTriangles)
+      int number = 0;
+      numberOf[operand].Locate(source.cell, number);
+      if (face.face < 0) face.face = number;
+      if (_core.operand[operand]->move || _core.operand[operand]->face[number].view.count != face.nbTriangles ||
+          unchanged[operand][number] != face.nbTriangles)
         continue;
       face.operand = operand;
-      face.face = own;
+      face.face = number;
       face.orientation = source.orientation;
       break;
     }
@@ -185,8 +185,8 @@ std::array<double, 3> GetWeights(const Operand& operand, int triangle, const ZEO
 
 // Interpolates the normal that the source of a triangle has at a vertex, before the operand was moved.
 ZEOMathVector BodyBuilder::GetNormal(int triangle, int vertex) const {
-  SourceTriangle own;
-  SourceTriangle source = _mesh.GetSources(triangle, own).front();
+  SourceTriangle only;
+  SourceTriangle source = _mesh.GetSources(triangle, only).front();
   const OperandBody& operand = *_core.operand[source.operand];
   const ZEOMathPoint place = _mesh.GetPosition(vertex);
   std::array<double, 3> weight = GetWeights(operand.flat, source.triangle, place);

@@ -52,12 +52,13 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
   std::erase_if(sources, [&](const auto& source) { return !_rule.IsSourceOfVertex(vertex, source.operand); });
   for (const auto& source : sources) {
     const OperandBody& operand = *_core.operand[source.operand];
-    ZEOPolyVertex* own = source.cell->CastToVertex();
+    ZEOPolyVertex* sourceVertex = source.cell->CastToVertex();
     ZEOMathPoint place;
-    if (!own || operand.move || ZEOPolyVertexPointIterator(own).GetPoint()->GetPosition(place) != S_OK ||
+    if (!sourceVertex || operand.move ||
+        ZEOPolyVertexPointIterator(sourceVertex).GetPoint()->GetPosition(place) != S_OK ||
         place != _mesh.GetPosition(vertex) || AreMerged(sources, source.operand))
       continue;
-    observer.UneditedPoints(*cell, *own, *operand.body, source.operand + 1);
+    observer.UneditedPoints(*cell, *sourceVertex, *operand.body, source.operand + 1);
     break;
   }
   observer.EndVertex(cell, Tell(sources));

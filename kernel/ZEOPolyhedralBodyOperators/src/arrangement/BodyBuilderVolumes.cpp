@@ -76,13 +76,13 @@ void BodyBuilder::MakeVolumes() {
       MakeOpenVolume(v, sidesOf[v]);
       continue;
     }
-    const std::vector<Skin> own = GetSkins(sidesOf[v]);
-    for (const std::vector<int>& part : SeparateSkins(own)) {
+    const std::vector<Skin> skins = GetSkins(sidesOf[v]);
+    for (const std::vector<int>& part : SeparateSkins(skins)) {
       ZEOPolyVolume* volume = _result->MakeVolume();
       _volume.push_back({volume, v});
       for (const int number : part)
-        for (const int side : own[number].sides) {
-          const Skin::Location location = own[number].location;
+        for (const int side : skins[number].sides) {
+          const Skin::Location location = skins[number].location;
           _result->VolumeAddFace(volume, _layout->faces[side / 2].cell,
                                  location == Skin::Full ? 0
                                  : side % 2 == 1        ? 1

@@ -45,14 +45,14 @@ void ForEachSurface(std::vector<T> list, const GetSurface& getSurface, Visit&& v
 }
 
 // Where thousands of lines meet, keeps one of those with nearly the same direction.
-void KeepFew(std::vector<ZEOMathVector>& ways) {
-  if (ways.size() <= Many) return;
-  const auto getKey = [](const ZEOMathVector& way) {
+void KeepFew(std::vector<ZEOMathVector>& directions) {
+  if (directions.size() <= Many) return;
+  const auto getKey = [](const ZEOMathVector& direction) {
     const auto round = [](double part) { return std::lround(8 * part); };
-    return std::tuple(round(way.GetX()), round(way.GetY()), round(way.GetZ()));
+    return std::tuple(round(direction.GetX()), round(direction.GetY()), round(direction.GetZ()));
   };
-  std::ranges::stable_sort(ways, {}, getKey);
-  ways.erase(std::ranges::unique(ways, {}, getKey).begin(), ways.end());
+  std::ranges::stable_sort(directions, {}, getKey);
+  directions.erase(std::ranges::unique(directions, {}, getKey).begin(), directions.end());
 }
 
 }  // namespace
@@ -119,9 +119,9 @@ void Borders::SetVertices(const std::vector<BorderBar>& bars, std::span<const Op
   for (const auto& [number, group] : uses) {
     if (_vertex.empty() || _vertex.back().number != number) {
       for (; number >= offset + operands[operand].nbVertices; ++operand) offset += operands[operand].nbVertices;
-      const int own = static_cast<int>(_vertex.size());
+      const int index = static_cast<int>(_vertex.size());
       const ZEOMathPoint& place = operands[operand].position[number - offset];
-      _vertex.push_back({number, place, place, own, 0, {}, {0, 0, 0}, {0, 0, 0}, INFINITY});
+      _vertex.push_back({number, place, place, index, 0, {}, {0, 0, 0}, {0, 0, 0}, INFINITY});
     }
     _vertex.back().groups.push_back(group);
   }
@@ -302,9 +302,9 @@ bool Borders::DoRunAlong(const Vertex& one, const Vertex& two) const {
   const auto getWays = [](const Vertex& vertex, std::span<const ZEOMathVector> both) {
     return vertex.ways.empty() ? both : vertex.ways;
   };
-  for (const ZEOMathVector& way : getWays(one, ofOne))
+  for (const ZEOMathVector& direction : getWays(one, ofOne))
     for (const ZEOMathVector& other : getWays(two, ofTwo))
-      if (AreParallel(way, other)) return true;
+      if (AreParallel(direction, other)) return true;
   return false;
 }
 
@@ -322,11 +322,11 @@ std::vector<Borders::Stretch> Borders::GetPieces() const {
 Borders::Foot Borders::GetFoot(int vertex, const Stretch& piece, const ZEOMathVector& direction) const {
   const int start = GetEnd(piece, 0), end = GetEnd(piece, 1);
   const ZEOMathPoint &from = _vertex[std::min(start, end)].place, &to = _vertex[std::max(start, end)].place;
-  const ZEOMathVector along = to - from, way = _vertex[vertex].place - from;
+  const ZEOMathVector along = to - from, toVertex = _vertex[vertex].place - from;
   const ZEOMathVector& across = direction * along == 0 ? along : direction;
   const double whole = across * along;
-  const double share = whole == 0 ? 0 : std::clamp(across * way / whole, 0.0, 1.0);
-  return {vertex, piece, start < end ? share : 1 - share, (way - share * along).SquareNorm()};
+  const double share = whole == 0 ? 0 : std::clamp(across * toVertex / whole, 0.0, 1.0);
+  return {vertex, piece, start < end ? share : 1 - share, (toVertex - share * along).SquareNorm()};
 }
 
 // Adds the feet on pieces of one surface.
@@ -345,13 +345,13 @@ void Borders::AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) 
   const auto run = FindRuns(ends, [](const auto& one, const auto& two) { return one.first == two.first; });
   const auto found = Arrangement::Collect<Foot>(run.size() - 1, ShortBlock, [&](int k, std::vector<Foot>& list) {
     const int vertex = ends[run[k]].first;
-    std::vector<ZEOMathVector> ways;
-    for (int i = run[k]; i < run[k + 1]; ++i) ways.push_back(_line[pieces[ends[i].second].line].way);
-    KeepFew(ways);
+    std::vector<ZEOMathVector> directions;
+    for (int i = run[k]; i < run[k + 1]; ++i) directions.push_back(_line[pieces[ends[i].second].line].way);
+    KeepFew(directions);
     Box box;
     addEnd(box, vertex);
     tree.Find(box, [&](int i) {
-      AddFeetOnPiece(vertex, ways, pieces[i], list);
+      AddFeetOnPiece(vertex, directions, pieces[i], list);
       return false;
     });
   });
@@ -359,15 +359,15 @@ void Borders::AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) 
 }
 
 // Adds the foot of a vertex on a piece that runs along one of the vertex's lines, whose directions are `ways`.
-void Borders::AddFeetOnPiece(int vertex, std::span<const ZEOMathVector> ways, const Stretch& piece,
+void Borders::AddFeetOnPiece(int vertex, std::span<const ZEOMathVector> directions, const Stretch& piece,
                              std::vector<Foot>& feet) const {
   if (vertex == GetEnd(piece, 0) || vertex == GetEnd(piece, 1)) return;
   if (Has(_vertex[vertex].groups, GetGroup(piece))) return;
   const ZEOMathVector& other = _line[piece.line].way;
-  for (const ZEOMathVector& way : ways) {
-    if (!AreParallel(way, other)) continue;
+  for (const ZEOMathVector& direction : directions) {
+    if (!AreParallel(direction, other)) continue;
     // Both lines are measured along the same direction, so that the vertices of both get one order.
-    const Foot foot = GetFoot(vertex, piece, way * other < 0 ? way - other : way + other);
+    const Foot foot = GetFoot(vertex, piece, direction * other < 0 ? direction - other : direction + other);
     if (foot.share > 0 && foot.share < 1 && foot.square <= _tolerance * _tolerance) feet.push_back(foot);
   }
 }
@@ -389,25 +389,26 @@ std::vector<Borders::Foot> Borders::FindFeet() const {
 // Puts vertices onto the pieces beside them. If a vertex is already next to an end of the piece on another line, it
 // stays on its side of that end. Returns whether there were any.
 bool Borders::DivideLines() {
-  BarMap<ZEOMathVector> ways;
-  const auto setWay = [&](int from, int to, const ZEOMathVector& way) {
-    ways[Bar(from, to)] = from < to ? way : -1 * way;
+  BarMap<ZEOMathVector> directions;
+  const auto setWay = [&](int from, int to, const ZEOMathVector& direction) {
+    directions[Bar(from, to)] = from < to ? direction : -1 * direction;
   };
-  const auto isPassed = [&](int vertex, int near, const ZEOMathVector& way) {
-    const ZEOMathVector* there = ways.Find(Bar(vertex, near));
-    return there && AreParallel(*there, way) && (*there * way > 0) == (vertex < near);
+  const auto isPassed = [&](int vertex, int near, const ZEOMathVector& direction) {
+    const ZEOMathVector* there = directions.Find(Bar(vertex, near));
+    return there && AreParallel(*there, direction) && (*there * direction > 0) == (vertex < near);
   };
   for (const Stretch& piece : GetPieces()) setWay(GetEnd(piece, 0), GetEnd(piece, 1), _line[piece.line].way);
   std::vector<Foot> feet;
   for (const Foot& foot : FindFeet()) {
     const int group = GetGroup(foot.piece), start = GetEnd(foot.piece, 0), end = GetEnd(foot.piece, 1);
-    const ZEOMathVector& way = _line[foot.piece.line].way;
+    const ZEOMathVector& direction = _line[foot.piece.line].way;
     std::vector<int>& groups = _vertex[foot.vertex].groups;
-    if (Has(groups, group) || isPassed(foot.vertex, start, way) || isPassed(foot.vertex, end, -1 * way)) continue;
+    if (Has(groups, group) || isPassed(foot.vertex, start, direction) || isPassed(foot.vertex, end, -1 * direction))
+      continue;
     Add(groups, group);
     feet.push_back(foot);
-    setWay(start, foot.vertex, way);
-    setWay(foot.vertex, end, way);
+    setWay(start, foot.vertex, direction);
+    setWay(foot.vertex, end, direction);
   }
   Insert(feet);
   return !feet.empty();

@@ -94,7 +94,7 @@ class Borders {
   }
   std::vector<Foot> FindFeet() const;
   void AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) const;
-  void AddFeetOnPiece(int vertex, std::span<const ZEOMathVector> ways, const Stretch& piece,
+  void AddFeetOnPiece(int vertex, std::span<const ZEOMathVector> directions, const Stretch& piece,
                       std::vector<Foot>& feet) const;
   Foot GetFoot(int vertex, const Stretch& piece, const ZEOMathVector& direction = {0, 0, 0}) const;
   void Insert(std::vector<Foot>& feet);

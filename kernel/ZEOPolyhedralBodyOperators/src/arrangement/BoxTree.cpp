@@ -92,14 +92,14 @@ void SortIntoBundles(std::span<Needle> needles) {
   double width = -1;
   for (int k = 0; k < 6; ++k) {
     const auto [low, high] =
-        std::ranges::minmax(needles | std::views::transform([k](const Needle& own) { return own.GetCoord(k); }));
+        std::ranges::minmax(needles | std::views::transform([k](const Needle& needle) { return needle.GetCoord(k); }));
     if (high - low <= width) continue;
     width = high - low;
     widest = k;
   }
   const std::size_t half = std::bit_floor(needles.size() - 1);
   std::ranges::nth_element(needles, needles.begin() + half, {},
-                           [&](const Needle& own) { return own.GetCoord(widest); });
+                           [&](const Needle& needle) { return needle.GetCoord(widest); });
   const std::span<Needle> part[2] = {needles.first(half), needles.subspan(half)};
   ForEach(2, needles.size() > LongBlock / 4 ? 1 : 2, [&](int k) { SortIntoBundles(part[k]); });
 }
@@ -182,8 +182,8 @@ void BoxTree::Build(std::span<const Item> items, const GetCorners& getCorners, d
   RawVector<Needle> needles = Tabulate(items.size(), 4 * ShortBlock, [&](int i) {
     const ZEOSlantBox box = GetSlantBox(getCorners(i), 0);
     const bool isReversed = box.axis[0] * ZEOMathVector(0.83, 0.47, 0.29) < 0;  // so that neighbours point the same way
-    const ZEOMathVector way = (isReversed ? -box.half[0] : box.half[0]) * box.axis[0];
-    return Needle{{box.middle - way, box.middle + way}, i, IsTiltedNeedle(box, room)};
+    const ZEOMathVector toEnd = (isReversed ? -box.half[0] : box.half[0]) * box.axis[0];
+    return Needle{{box.middle - toEnd, box.middle + toEnd}, i, IsTiltedNeedle(box, room)};
   });
   share > manyPercent ? SortIntoBundles(needles) : SortOnlyNeedles(needles, items);
   KeepFansTogether(needles, hubs);

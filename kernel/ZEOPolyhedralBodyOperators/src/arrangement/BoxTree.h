@@ -180,9 +180,9 @@ RawVector<Record> BoxTree::Collect(Test&& test) const {
   if (_hubTrees.empty()) return found;
   const auto atHubs = Arrangement::Collect<Record>(_hubTrees.size(), 1, [&](int k, std::vector<Record>& list) {
     const std::vector<int>& item = _hubTrees[k].item;
-    const std::function testPair = [&](int i, int j, std::vector<Record>& own) { test(item[i], item[j], own); };
-    const RawVector<Record> own = _hubTrees[k].tree.template Collect<Record>(testPair);
-    list.insert(list.end(), own.begin(), own.end());
+    const std::function testPair = [&](int i, int j, std::vector<Record>& records) { test(item[i], item[j], records); };
+    const RawVector<Record> atHub = _hubTrees[k].tree.template Collect<Record>(testPair);
+    list.insert(list.end(), atHub.begin(), atHub.end());
   });
   found.insert(found.end(), atHubs.begin(), atHubs.end());
   return found;

@@ -78,10 +78,11 @@ class Slabs {
     ZEOMathVector normal = bar ^ (corner[2] - corner[0]);
     if (normal.SquareNorm() == 0) normal = bar ^ (std::fabs(bar.GetX()) < std::fabs(bar.GetY()) ? ZEOMathI : ZEOMathJ);
     for (int k = 0; k < 4; ++k) {
-      const ZEOMathVector way = k == 3 ? normal : normal ^ (corner[(k + 1) % 3] - corner[k]);
-      const auto [low, high] =
-          std::minmax({way * ZEOMathVector(corner[0]), way * ZEOMathVector(corner[1]), way * ZEOMathVector(corner[2])});
-      _slab[k] = {way, low, high, std::fabs(way.GetX()) + std::fabs(way.GetY()) + std::fabs(way.GetZ())};
+      const ZEOMathVector direction = k == 3 ? normal : normal ^ (corner[(k + 1) % 3] - corner[k]);
+      const auto [low, high] = std::minmax({direction * ZEOMathVector(corner[0]), direction * ZEOMathVector(corner[1]),
+                                            direction * ZEOMathVector(corner[2])});
+      _slab[k] = {direction, low, high,
+                  std::fabs(direction.GetX()) + std::fabs(direction.GetY()) + std::fabs(direction.GetZ())};
     }
   }
 
@@ -157,11 +158,12 @@ class CellGrid {
     for (const GroupedElements& list : _lists) {
       const std::size_t step = list.corner.size() / NbSamples + 1;
       for (std::size_t i = 0; i < list.corner.size(); i += step, count += step) {
-        ZEOMathBox own;
+        ZEOMathBox elementBox;
         for (const int vertex : list.corner[i])
-          if (vertex >= 0) own.Add(list.position[vertex]);
-        own.Clip(box);
-        if (!own.IsEmpty()) sum += step * std::max({own.GetSize(0), own.GetSize(1), own.GetSize(2)});
+          if (vertex >= 0) elementBox.Add(list.position[vertex]);
+        elementBox.Clip(box);
+        if (!elementBox.IsEmpty())
+          sum += step * std::max({elementBox.GetSize(0), elementBox.GetSize(1), elementBox.GetSize(2)});
       }
     }
     return count > 0 ? sum / count : 0;

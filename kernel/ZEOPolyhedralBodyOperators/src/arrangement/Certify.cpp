@@ -35,8 +35,8 @@ bool IsInOwnPlace(const ZEOPolyArrangement::Core& core, const Element& element) 
   const std::array uncut{band.GetPlace(a), band.GetPlace(b), band.GetPlace(c)};
   return std::ranges::all_of(band.sources[element.sources], [&](const SourceTriangle& source) {
     const auto getCorner = [&](int k) {
-      const Operand& own = core.flat[source.operand];
-      return ToReal(band.grid.Round(own.position[own.corner[source.triangle][k]]));
+      const Operand& operand = core.flat[source.operand];
+      return ToReal(band.grid.Round(operand.position[operand.corner[source.triangle][k]]));
     };
     return AreIn(uncut, {getCorner(0), getCorner(1), getCorner(2)});
   });
@@ -72,12 +72,14 @@ bool HasCrossings(const ZEOPolyArrangement::Core& core, const std::vector<bool>&
 bool ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const {
   if (!_isCut) return true;
   ZEOPolyBodyGeoServicesHelper helper;
-  const auto isChecked = [&](const auto& own) { return helper.GetCertificate(own->body.Get()) == Poly::eOriginReady; };
+  const auto isChecked = [&](const auto& input) {
+    return helper.GetCertificate(input->body.Get()) == Poly::eOriginReady;
+  };
   // An operand may intersect itself anywhere. Checking those that nobody has checked is only worth it if they are
   // smaller than the result.
   int nbUnchecked = 0, nbTriangles = 0;
-  for (const auto& own : operand)
-    if (!isChecked(own)) nbUnchecked += own->flat.nbTriangles;
+  for (const auto& input : operand)
+    if (!isChecked(input)) nbUnchecked += input->flat.nbTriangles;
   for (int i = 1; i <= result.GetNbFaces(); ++i)
     nbTriangles += result.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
   // A part is checked in any case: nobody else can do that for an open result.
@@ -85,8 +87,8 @@ bool ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bo
   ZEOSoftwareConfiguration* configuration = options.GetSoftwareConfiguration();
   const ZEOTolerance& tolerance = options.GetQDTolerance();
   // In parts, each face alone tells where matter is, so all faces have to be right.
-  for (const auto& own : operand)
-    if (ZEOPolyIsZEOBodyReady(own->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return !HasParts();
+  for (const auto& input : operand)
+    if (ZEOPolyIsZEOBodyReady(input->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return !HasParts();
 
   if (HasCrossings(*this, isKept)) return ZEOPolyIsZEOBodyReady(&result, tolerance, 0, configuration, nullptr) == S_OK;
   helper.UpdateOrPutCertificate(&result, configuration, Poly::eOriginReady, tolerance.GetScaleCategory());

@@ -125,8 +125,8 @@ class CutMaker {
       for (const int i : atHinges[k].element) hingeGroupOf[i] = k;
     const BoxTree tree = _band.MakeTree(0, [&](const Element& element) {
       constexpr int firstOfHinges = 1 << 30;  // behind all other groups
-      const int own = atHinges.empty() ? -1 : hingeGroupOf[&element - _band.element.data()];
-      if (own >= 0) return firstOfHinges + own;
+      const int hingeGroup = atHinges.empty() ? -1 : hingeGroupOf[&element - _band.element.data()];
+      if (hingeGroup >= 0) return firstOfHinges + hingeGroup;
       return element.changed ? BoxTree::Everyone : GetGroup(element);
     });
     auto lines = tree.Collect<FoundLine>([&](int i, int j, std::vector<FoundLine>& list) {
@@ -181,14 +181,14 @@ class CutMaker {
       if (const int group = GetGroup(_band.element[i]); hingeOf[i] >= 0 && group != BoxTree::Everyone)
         atHinges[{hingeOf[i], group}].element.push_back(i);
     std::vector<AtHinge> list;
-    for (auto& [key, own] : atHinges) {
-      own.directions.Build(own.element.size(), [&, &hinge = hinges[key.first], &element = own.element](int i) {
+    for (auto& [key, group] : atHinges) {
+      group.directions.Build(group.element.size(), [&, &hinge = hinges[key.first], &element = group.element](int i) {
         Checks::WideOutline outline;
         const Checks::Corners corners = _band.GetCorners(_band.element[element[i]]);
         for (int k = 0; k < corners.count; ++k) outline.Add(corners.at[k]);
         return BoxTree::Item{hinge.GetBox(outline, 0)};
       });
-      list.push_back(std::move(own));
+      list.push_back(std::move(group));
     }
     return list;
   }
@@ -421,12 +421,12 @@ class CutMaker {
   bool DoLeaveCommonEnd(const Segment& one, const Segment& two) const {
     const int common = one.from == two.from || one.from == two.to ? one.from : one.to;
     if (common != two.from && common != two.to) return false;
-    const Real3 end = _band.GetPlace(common), way = _band.GetPlace(common == one.from ? one.to : one.from) - end,
+    const Real3 end = _band.GetPlace(common), direction = _band.GetPlace(common == one.from ? one.to : one.from) - end,
                 other = _band.GetPlace(common == two.from ? two.to : two.from) - end;
     constexpr double rounding = 0x1p-8;
     double size = 0;
-    for (int axis = 0; axis < 3; ++axis) size += std::fabs(way[axis]) + std::fabs(other[axis]);
-    return Dot(way, other) < -rounding * size;
+    for (int axis = 0; axis < 3; ++axis) size += std::fabs(direction[axis]) + std::fabs(other[axis]);
+    return Dot(direction, other) < -rounding * size;
   }
 
   PointName NameCrossing(const Segment& one, const Segment& two) const {
@@ -444,10 +444,10 @@ class CutMaker {
   }
 
   int GetMainAxis(int from, int to) const {
-    const Real3 way = _band.GetPlace(to) - _band.GetPlace(from);
+    const Real3 direction = _band.GetPlace(to) - _band.GetPlace(from);
     int axis = 0;
     for (int i = 1; i < 3; ++i)
-      if (std::fabs(way[i]) > std::fabs(way[axis])) axis = i;
+      if (std::fabs(direction[i]) > std::fabs(direction[axis])) axis = i;
     return axis;
   }
 

@@ -17,9 +17,9 @@ namespace {
 using Core = ZEOPolyArrangement::Core;
 
 // Returns 1 if a free edge of the operand runs along the bar, -1 if it runs against it, 0 if there is none.
-int FindWire(const Core& core, const Core::BarRecord& record, const Cutter& own) {
+int FindWire(const Core& core, const Core::BarRecord& record, const Cutter& owner) {
   for (const Core::BarMark& mark : core.GetMarks(record))
-    if (mark.operand == own.operand && core.operand[mark.operand]->edge[mark.edge].isFree)
+    if (mark.operand == owner.operand && core.operand[mark.operand]->edge[mark.edge].isFree)
       return mark.isReversed ? -1 : 1;
   return 0;
 }
@@ -33,8 +33,8 @@ class Blades {
     if (uses.empty()) return;
     for (const BarUse& use : core.SortAroundBar(uses, core.GetUses(core.bar[bar])[0])) {
       const int patch = core.GetPatch(use);
-      const int own = core.cutters.GetOrientationOn(patch, operand);
-      _blade.push_back({use, patch, own, core.cutters.GetOrientationOn(patch, cutter)});
+      const int onOperand = core.cutters.GetOrientationOn(patch, operand);
+      _blade.push_back({use, patch, onOperand, core.cutters.GetOrientationOn(patch, cutter)});
       if (_blade.back().cutting != 0) _cutting.push_back(static_cast<int>(_blade.size()) - 1);
     }
   }
@@ -56,10 +56,10 @@ class Blades {
     }
     const int free = isAnyFirst == isAnySecond ? 0 : isAnyFirst ? -1 : 1;
     const int ofCommon = free < 0 && !_isSolid ? -1 : 1;  // a solid includes its skin
-    for (BarCut::Side& own : sides) {
-      if (own.side != 0) continue;
-      own.side = own.isCommon ? ofCommon : isAnyCommon ? -ofCommon : free;
-      own.isHint = true;
+    for (BarCut::Side& blade : sides) {
+      if (blade.side != 0) continue;
+      blade.side = blade.isCommon ? ofCommon : isAnyCommon ? -ofCommon : free;
+      blade.isHint = true;
     }
     return sides;
   }
@@ -82,17 +82,17 @@ class Blades {
     const int one = next->use.isReversed == (next->cutting > 0) ? -1 : 1;
     const int two = last->use.isReversed == (last->cutting > 0) ? 1 : -1;
     if (one == two) return one;
-    const ZEOMathVector way = GetWay(_blade[number]);
-    const double height = way * GetNormal(*next) + way * GetNormal(*last);
+    const ZEOMathVector direction = GetWay(_blade[number]);
+    const double height = direction * GetNormal(*next) + direction * GetNormal(*last);
     constexpr double flat = 1e-6;
     return height > flat ? -1 : height < -flat ? 1 : 0;
   }
 
   // Returns the direction from the bar into the triangle.
   ZEOMathVector GetWay(const Blade& blade) const {
-    ZEOMathVector way = _core.mesh->GetHeight(blade.use.triangle, blade.use.bar);
-    way.Normalize();
-    return way;
+    ZEOMathVector direction = _core.mesh->GetHeight(blade.use.triangle, blade.use.bar);
+    direction.Normalize();
+    return direction;
   }
   ZEOMathVector GetNormal(const Blade& blade) const {
     const auto [a, b, c] = _core.mesh->GetCorners(_core.mesh->GetVertices(blade.use.triangle));
@@ -116,7 +116,7 @@ bool BarCut::IsPassing() const {
 BarCut FindCut(const Core& core, int bar, const Cutter& operand, const Cutter& cutter) {
   BarCut cut{Blades(core, bar, operand, cutter).GetSides(), FindWire(core, core.bar[bar], cutter)};
   if (cut.wire != 0)
-    for (BarCut::Side& own : cut.own) own = {own.patch, own.isLeft, own.isLeft == (cut.wire > 0) ? 1 : -1};
+    for (BarCut::Side& blade : cut.own) blade = {blade.patch, blade.isLeft, blade.isLeft == (cut.wire > 0) ? 1 : -1};
   return cut;
 }
 
@@ -137,21 +137,21 @@ int FindMeetingSense(const Core& core, int bar, const Cutter& operand, const Cut
   int nbOwn = 0, nbCutting = 0, nbCommon = 0, senseOfCommon = 0;
   for (const BarUse& use : core.cutters.GetUsesOn(bar, operand, cutter)) {
     const int patch = core.GetPatch(use);
-    const int own = core.cutters.GetOrientationOn(patch, operand);
-    const int cutting = core.cutters.GetOrientationOn(patch, cutter);
-    nbOwn += own != 0;
-    nbCutting += cutting != 0;
-    if (own == 0 || cutting == 0) continue;
+    const int onOperand = core.cutters.GetOrientationOn(patch, operand);
+    const int onCutter = core.cutters.GetOrientationOn(patch, cutter);
+    nbOwn += onOperand != 0;
+    nbCutting += onCutter != 0;
+    if (onOperand == 0 || onCutter == 0) continue;
     ++nbCommon;
-    senseOfCommon = use.isReversed != (own > 0) ? 1 : -1;
+    senseOfCommon = use.isReversed != (onOperand > 0) ? 1 : -1;
   }
   const int ownWire = FindWire(core, record, operand), wire = FindWire(core, record, cutter);
   if ((nbOwn == 0 && ownWire == 0) || (nbCutting == 0 && wire == 0)) return 0;
   if (ownWire != 0 || wire != 0) return ownWire != 0 ? ownWire : wire;
   if (nbCommon == 1) return senseOfCommon;
   if (nbCommon == 2) return 0;
-  for (const BarCut::Side& own : FindCut(core, bar, operand, cutter).own)
-    if (own.side != 0) return own.isLeft == (own.side > 0) ? 1 : -1;
+  for (const BarCut::Side& blade : FindCut(core, bar, operand, cutter).own)
+    if (blade.side != 0) return blade.isLeft == (blade.side > 0) ? 1 : -1;
   return 1;
 }
 
@@ -162,8 +162,8 @@ namespace {
 void AddPatches(const BarCut& cut, int bar, double length, bool isDoubtful, std::vector<PatchAtBar>& patches) {
   using enum PatchAtBar::Kind;
   const PatchAtBar::Kind kind = isDoubtful ? Doubtful : cut.IsPassing() ? Unknown : Joined;
-  for (const BarCut::Side& own : cut.own)
-    patches.push_back({bar, own.patch, length, static_cast<signed char>(own.side), kind});
+  for (const BarCut::Side& blade : cut.own)
+    patches.push_back({bar, blade.patch, length, static_cast<signed char>(blade.side), kind});
 }
 
 // Returns the side that several closed skins enclose: 1 if their triangles look away from it, otherwise -1. Returns 0
@@ -228,7 +228,7 @@ void CutSides::LookAtBars(int operand, int cutter) {
   std::vector<PatchAtBar> patches;
   for (int bar = 0; bar < nbBars; ++bar)
     for (const auto& [joint, uncut] : GetJoints(bar, GetUncut(bar, operand))) {
-      for (const BarCut::Side& own : uncut.own) parts.Join(uncut.own[0].patch, own.patch);
+      for (const BarCut::Side& blade : uncut.own) parts.Join(uncut.own[0].patch, blade.patch);
       if (!IsInsidePatch(uncut))
         AddPatches(uncut, joint, GetLength(bar), IsShort(bar) || HasNeedles(_core, bar, operand), patches);
     }
@@ -267,8 +267,8 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
       const double length = GetLength(bar);
       if (!IsInsidePatch(cut)) {
         // Patches that all lie on the cutter are connected, whatever is beside them.
-        const bool isCommon = std::ranges::all_of(cut.own, [&](const BarCut::Side& own) {
-          return _cutters.GetOrientationOn(own.patch, leaf) != 0 && !lines.IsPatchPassed(own.patch);
+        const bool isCommon = std::ranges::all_of(cut.own, [&](const BarCut::Side& blade) {
+          return _cutters.GetOrientationOn(blade.patch, leaf) != 0 && !lines.IsPatchPassed(blade.patch);
         });
         const bool isDoubtful =
             !isCommon && (cut.own[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf));
@@ -277,15 +277,16 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
       if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
       const bool isBetweenSkins = AreSkinsTouching(bar, leaf);
       const auto common = std::ranges::find_if(cut.own, &BarCut::Side::isCommon);
-      for (const BarCut::Side& own : cut.own) {
-        if (own.side == 0 || own.isCommon || lines.IsPatchPassed(own.patch)) continue;
-        if (common != cut.own.end()) _besideCommon.emplace_back(common->patch, own.patch);
-        const bool isCut = cut.own.size() > 1 && !own.isHint;  // otherwise a free border only touches the cutter
+      for (const BarCut::Side& blade : cut.own) {
+        if (blade.side == 0 || blade.isCommon || lines.IsPatchPassed(blade.patch)) continue;
+        if (common != cut.own.end()) _besideCommon.emplace_back(common->patch, blade.patch);
+        const bool isCut = cut.own.size() > 1 && !blade.isHint;  // otherwise a free border only touches the cutter
         const double weight = isCut ? length : Hint * length;
         // Outside one solid or skin of the cutter may be inside the next one.
-        const bool isFirst = isBetweenSkins ? _insideOfSkins > 0
-                                            : own.side > 0 || IsInside(_core.regions.patch[own.patch], leaf.operand);
-        _vote.push_back({joint, own.patch, isFirst ? weight : 0, isFirst ? 0 : weight});
+        const bool isFirst = isBetweenSkins
+                                 ? _insideOfSkins > 0
+                                 : blade.side > 0 || IsInside(_core.regions.patch[blade.patch], leaf.operand);
+        _vote.push_back({joint, blade.patch, isFirst ? weight : 0, isFirst ? 0 : weight});
       }
     }
   return patches;
@@ -318,23 +319,24 @@ bool CutSides::AreSkinsTouching(int bar, const Cutter& cutter) const {
 }
 
 void CutSides::FindLumps(int operand) {
-  const Operand& own = _core.flat[operand];
-  if (own.nbLumps < 2 || own.inside) return;
+  const Operand& flat = _core.flat[operand];
+  if (flat.nbLumps < 2 || flat.inside) return;
   SourceTriangle only;
   for (int patch = 0; patch < std::ssize(_core.regions.patch); ++patch) {
     const auto sources = _core.GetSourceTriangles(patch, only);
     const auto source = std::ranges::find(sources, operand, &SourceTriangle::operand);
-    _lump.push_back(source == sources.end() ? -1 : own.GetLump(source->triangle));
+    _lump.push_back(source == sources.end() ? -1 : flat.GetLump(source->triangle));
   }
 }
 
 // Divides the patches around a bar into joints: those of different lumps only touch there.
 std::vector<std::pair<int, BarCut>> CutSides::GetJoints(int bar, BarCut cut) {
   std::vector<std::pair<int, BarCut>> joints;
-  const auto getLump = [this](const BarCut::Side& own) { return _lump.empty() ? 0 : _lump[own.patch]; };
+  const auto getLump = [this](const BarCut::Side& blade) { return _lump.empty() ? 0 : _lump[blade.patch]; };
   while (!cut.own.empty()) {
     const int lump = getLump(cut.own[0]);
-    const auto others = std::ranges::stable_partition(cut.own, [&](const auto& own) { return getLump(own) == lump; });
+    const auto others =
+        std::ranges::stable_partition(cut.own, [&](const auto& blade) { return getLump(blade) == lump; });
     const int next = static_cast<int>(_core.bar.size() + _joint.size());
     const int number = joints.empty() && others.empty() ? bar : _joint.try_emplace({bar, lump}, next).first->second;
     joints.push_back({number, {{cut.own.begin(), others.begin()}, cut.wire}});
@@ -352,7 +354,7 @@ bool CutSides::IsShort(int bar) const {
   return GetLength(bar) < Limits::WireDetour * _core.options.GetEffectiveTolerance();
 }
 bool CutSides::IsInsidePatch(const BarCut& cut) {
-  return std::ranges::all_of(cut.own, [&cut](const auto& own) { return own.patch == cut.own[0].patch; });
+  return std::ranges::all_of(cut.own, [&cut](const auto& blade) { return blade.patch == cut.own[0].patch; });
 }
 
 // Returns the operand's patches around a bar, all on side 0.
@@ -374,7 +376,7 @@ BarCut CutSides::LookAtBar(int bar, int operand, const Cutter& cutter) const {
   }
   BarCut cut = GetUncut(bar, operand);
   if (const int sense = lines.GetSense(bar, operand < cutter))
-    for (BarCut::Side& own : cut.own) own.side = own.isLeft == (sense > 0) ? 1 : -1;
+    for (BarCut::Side& blade : cut.own) blade.side = blade.isLeft == (sense > 0) ? 1 : -1;
   return cut;
 }
 

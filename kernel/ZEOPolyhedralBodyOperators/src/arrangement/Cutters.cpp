@@ -14,8 +14,8 @@ Cutters::~Cutters() = default;
 
 int Cutters::GetOrientationOn(int patch, const Cutter& on) const {
   const std::vector<int>* leafOf = on.leaf < 0 ? nullptr : &_leaves.at(on.operand).ofCell;
-  SourceTriangle own;
-  for (const auto& source : _core.GetSourceTriangles(patch, own))
+  SourceTriangle only;
+  for (const auto& source : _core.GetSourceTriangles(patch, only))
     if (source.operand == on.operand &&
         (!leafOf || (*leafOf)[_core.flat[on.operand].GetCell(source.triangle)] == on.leaf))
       return source.sign;
@@ -42,30 +42,30 @@ auto Cutters::GetLeaves(int number) const -> const std::vector<Cutter>& {
 
 // Calls `visit(i)` for the places that have the patch: 0 is the whole operand, i + 1 its leaf i.
 template <class Visit>
-void Cutters::VisitPlaces(int patch, int own, Visit&& visit) const {
-  const std::vector<int>& leafOf = _leaves.at(own).ofCell;
+void Cutters::VisitPlaces(int patch, int operand, Visit&& visit) const {
+  const std::vector<int>& leafOf = _leaves.at(operand).ofCell;
   SourceTriangle only;
   for (const auto& source : _core.GetSourceTriangles(patch, only)) {
-    if (source.operand != own) continue;
+    if (source.operand != operand) continue;
     visit(0);
-    if (!leafOf.empty()) visit(leafOf[_core.flat[own].GetCell(source.triangle)] + 1);
+    if (!leafOf.empty()) visit(leafOf[_core.flat[operand].GetCell(source.triangle)] + 1);
   }
 }
 
-const Cutters::Place& Cutters::GetPlace(const Cutter& own) const {
-  std::vector<Place>& places = _places[own.operand];
-  if (places.empty()) places = FindPlaces(own.operand);
-  return places[own.leaf + 1];
+const Cutters::Place& Cutters::GetPlace(const Cutter& cutter) const {
+  std::vector<Place>& places = _places[cutter.operand];
+  if (places.empty()) places = FindPlaces(cutter.operand);
+  return places[cutter.leaf + 1];
 }
 
-auto Cutters::FindPlaces(int own) const -> std::vector<Place> {
-  std::vector<Place> places(GetLeaves(own).size() + 1);
-  const bool hasWires = std::ranges::any_of(_core.operand[own]->edge, &OperandBody::Edge::isFree);
+auto Cutters::FindPlaces(int operand) const -> std::vector<Place> {
+  std::vector<Place> places(GetLeaves(operand).size() + 1);
+  const bool hasWires = std::ranges::any_of(_core.operand[operand]->edge, &OperandBody::Edge::isFree);
   for (Place& place : places) place.hasWires = hasWires;
   // By patch: it lies on the operand. If there are many operands, few do.
   std::vector<unsigned char> isOwn(_core.regions.patch.size());
   for (int i = 0; i < std::ssize(_core.regions.patch); ++i)
-    VisitPlaces(i, own, [&](int place) {
+    VisitPlaces(i, operand, [&](int place) {
       isOwn[i] = 1;
       if (places[place].patch.empty() || places[place].patch.back() != i) places[place].patch.push_back(i);
     });
@@ -74,9 +74,9 @@ auto Cutters::FindPlaces(int own) const -> std::vector<Place> {
     around.clear();
     for (int use = _core.bar[i].beginUse; use < _core.bar[i].endUse; ++use)
       if (const int patch = _core.GetPatch(_core.regions.use[use]); isOwn[patch])
-        VisitPlaces(patch, own, [&](int place) { around.emplace_back(place, use); });
+        VisitPlaces(patch, operand, [&](int place) { around.emplace_back(place, use); });
     std::ranges::sort(around);
-    if (!around.empty()) AddBar(i, own, around, places);
+    if (!around.empty()) AddBar(i, operand, around, places);
     if (hasWires)
       for (Place& place : places) place.bar.push_back(i);
   }
@@ -86,12 +86,12 @@ auto Cutters::FindPlaces(int own) const -> std::vector<Place> {
 }
 
 // Adds a bar to the places around it. `around` has each of them with a half-edge, sorted.
-void Cutters::AddBar(int number, int own, std::span<const std::pair<int, int>> around,
+void Cutters::AddBar(int number, int operand, std::span<const std::pair<int, int>> around,
                      std::vector<Place>& places) const {
   int nbBorders = 0;
   for (const ZEOPolyArrangement::Core::BarMark& mark : _core.GetMarks(_core.bar[number]))
-    if (mark.operand == own && _core.operand[own]->edge[mark.edge].nbBorders != 2)
-      nbBorders = std::max(nbBorders, _core.operand[own]->edge[mark.edge].nbBorders);
+    if (mark.operand == operand && _core.operand[operand]->edge[mark.edge].nbBorders != 2)
+      nbBorders = std::max(nbBorders, _core.operand[operand]->edge[mark.edge].nbBorders);
   const auto [a, b] = _core.bar[number].bar;
   for (std::size_t begin = 0, end; begin < around.size(); begin = end) {
     const bool isWhole = around[begin].first == 0;
@@ -115,14 +115,14 @@ auto Cutters::GetUsesOn(int number, const Cutter& one, const Cutter& two) const 
         uses.push_back(use);
     return uses;
   }
-  std::vector<int> own;
+  std::vector<int> numbers;
   for (const Cutter& place : {one, two})
     for (const auto& [at, use] :
          std::ranges::equal_range(GetPlace(place).use, number, {}, [](const auto& entry) { return entry.first; }))
-      own.push_back(use);
-  std::ranges::sort(own);
-  own.erase(std::ranges::unique(own).begin(), own.end());
-  for (const int use : own) uses.push_back(_core.regions.use[use]);
+      numbers.push_back(use);
+  std::ranges::sort(numbers);
+  numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
+  for (const int use : numbers) uses.push_back(_core.regions.use[use]);
   return uses;
 }
 
@@ -134,12 +134,12 @@ bool Cutters::Place::EndsAlong(const Bar& bar, int number) const {
   return std::ranges::binary_search(end, std::pair(bar.a, number));
 }
 
-auto Cutters::GetLeavesAt(int number, int own) const -> std::vector<Cutter> {
-  const std::vector<Cutter>& leaves = GetLeaves(own);
-  if (leaves.size() == 1 || GetPlace(own).hasWires) return leaves;
+auto Cutters::GetLeavesAt(int number, int operand) const -> std::vector<Cutter> {
+  const std::vector<Cutter>& leaves = GetLeaves(operand);
+  if (leaves.size() == 1 || GetPlace(operand).hasWires) return leaves;
   std::vector<Cutter> around;
   for (const BarUse& use : _core.GetUses(_core.bar[number]))
-    VisitPlaces(_core.GetPatch(use), own, [&](int place) {
+    VisitPlaces(_core.GetPatch(use), operand, [&](int place) {
       if (place > 0) around.push_back(leaves[place - 1]);
     });
   std::ranges::sort(around);

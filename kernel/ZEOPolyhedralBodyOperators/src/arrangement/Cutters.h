@@ -48,11 +48,11 @@ class Cutters {
     bool EndsAt(int vertex) const;
     bool EndsAlong(const Bar& bar, int number) const;
   };
-  const Place& GetPlace(const Cutter& own) const;
+  const Place& GetPlace(const Cutter& cutter) const;
   // Returns the half-edges around a bar that lie on one of two cutters. Thousands of others may be there, too.
   using Uses = ZEOSmallVector<BarUse, 8>;
   Uses GetUsesOn(int bar, const Cutter& one, const Cutter& two) const;
-  Uses GetUsesOn(int bar, const Cutter& own) const { return GetUsesOn(bar, own, own); }
+  Uses GetUsesOn(int bar, const Cutter& cutter) const { return GetUsesOn(bar, cutter, cutter); }
 
   const MeetingLines& GetMeetingLines(const Cutter& one, const Cutter& two) const;  // the same for both orders
   const CutSides& GetSides(int operand, int cutter) const;

@@ -9,19 +9,19 @@
 // Directions in which items leave a vertex or a bar that many have in common.
 namespace Arrangement {
 
-inline Real3 ToReal(const ZEOMathVector& way) { return {way.GetX(), way.GetY(), way.GetZ()}; }
-inline double GetLength(const Real3& way) { return std::sqrt(Dot(way, way)); }
-inline Real3 GetUnit(const Real3& way) {
-  const double length = GetLength(way);
-  return length > 0 ? (1 / length) * way : way;
+inline Real3 ToReal(const ZEOMathVector& vector) { return {vector.GetX(), vector.GetY(), vector.GetZ()}; }
+inline double GetLength(const Real3& vector) { return std::sqrt(Dot(vector, vector)); }
+inline Real3 GetUnit(const Real3& vector) {
+  const double length = GetLength(vector);
+  return length > 0 ? (1 / length) * vector : vector;
 }
 
 // Returns the vector from a line to a point, perpendicular to the line.
 inline ZEOMathVector GetHeight(const ZEOMathPoint& start, const ZEOMathPoint& end, const ZEOMathPoint& point) {
   ZEOMathVector along = end - start;
   along.Normalize();
-  const ZEOMathVector way = point - start;
-  return way - (way * along) * along;
+  const ZEOMathVector toPoint = point - start;
+  return toPoint - (toPoint * along) * along;
 }
 
 // Returns two unit vectors that are perpendicular to a unit vector and to each other.

@@ -18,9 +18,9 @@ DividedElements DividedElements::Join(const std::vector<DividedElements>& lists)
   ForEach(lists.size(), 16, [&](int i) {
     const auto [areas, triangles, bars] = offset[i];
     Area* next = all.area.data() + areas;
-    for (const Area& own : lists[i].area)
-      *next++ = {own.element,           own.begin + triangles, own.end + triangles, own.beginOutline + bars,
-                 own.endOutline + bars, own.outlineHash};
+    for (const Area& area : lists[i].area)
+      *next++ = {area.element,           area.begin + triangles, area.end + triangles, area.beginOutline + bars,
+                 area.endOutline + bars, area.outlineHash};
     std::ranges::copy(lists[i].triangle, all.triangle.data() + triangles);
     std::ranges::copy(lists[i].outline, all.outline.data() + bars);
   });

@@ -19,8 +19,8 @@ UnionFind JoinSheets(const Core& core, const std::vector<int>& sense) {
   ForEach(core.bar.size(), LongBlock, [&](int i) {
     int count = 0, sheet[2];
     for (const BarUse& use : core.GetUses(core.bar[i])) {
-      const int own = core.regions.GetSheet(*core.mesh, use.triangle);
-      if (sense[core.regions.patchOf[own]] != 0 && ++count <= 2) sheet[count - 1] = own;
+      const int number = core.regions.GetSheet(*core.mesh, use.triangle);
+      if (sense[core.regions.patchOf[number]] != 0 && ++count <= 2) sheet[count - 1] = number;
     }
     if (count == 2) skins.Join(sheet[0], sheet[1]);
   });
@@ -90,15 +90,15 @@ std::vector<int> FindDust(const Core& core, const std::vector<int>& sense) {
       FindRuns(triangles, [](const auto& one, const auto& two) { return one.first == two.first; });
   std::vector<int> dust;
   for (std::size_t k = 1; k < run.size(); ++k) {
-    const auto own = std::span(triangles).subspan(run[k - 1], run[k] - run[k - 1]);
+    const auto members = std::span(triangles).subspan(run[k - 1], run[k] - run[k - 1]);
     Skin skin;
-    for (const auto& [set, element] : own) {
+    for (const auto& [set, element] : members) {
       skin.isNew |= band.element[element].changed;
       std::array<int, 3>& corner = skin.triangles.emplace_back(band.element[element].vertex);
       if (sense[regions.patchOf[band.element[element].sheet]] < 0) std::swap(corner[1], corner[2]);
     }
     if (!skin.IsDust(band, thickness)) continue;
-    for (const auto& [set, element] : own) dust.push_back(band.element[element].sheet);
+    for (const auto& [set, element] : members) dust.push_back(band.element[element].sheet);
   }
   return dust;
 }

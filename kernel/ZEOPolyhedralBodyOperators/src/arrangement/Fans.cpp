@@ -35,7 +35,7 @@ struct Fan {
 // The geometry of a fan, seen along an axis.
 class FanShape {
  public:
-  FanShape(const Band& band, Fan own) : fan(std::move(own)), _band(band), _hub(ToReal(band.place[fan.hub])) {
+  FanShape(const Band& band, Fan newFan) : fan(std::move(newFan)), _band(band), _hub(ToReal(band.place[fan.hub])) {
     Normal sum{};
     for (const int i : fan.elements) {
       const auto [a, b, c] = band.element[i].vertex;
@@ -117,8 +117,8 @@ class FanShape {
   // Returns the angle of a needle at the hub times the length of its bar on the rim. On a circle through the hub this
   // is the same for all needles, and the thickness of the first one.
   double GetThickness(int from, int to) const {
-    const Real3 one = ToReal(_band.place[from]), two = ToReal(_band.place[to]), way = two - one;
-    return std::fabs(GetAngle(one, two)) * std::sqrt(Dot(way, way));
+    const Real3 one = ToReal(_band.place[from]), two = ToReal(_band.place[to]), rimBar = two - one;
+    return std::fabs(GetAngle(one, two)) * std::sqrt(Dot(rimBar, rimBar));
   }
   double GetTurn(const Real3& a, const Real3& b, const Real3& c) const {
     return (b[on.u] - a[on.u]) * (c[on.v] - a[on.v]) - (b[on.v] - a[on.v]) * (c[on.u] - a[on.u]);
@@ -198,7 +198,7 @@ class FanFinder {
  public:
   FanFinder(const Band& band, std::span<const Operand> operands) : _band(band), _isTaken(band.element.size()) {
     const std::vector<int> count = CountElements(band);
-    if (std::ranges::none_of(count, [](int own) { return own > Many; })) return;
+    if (std::ranges::none_of(count, [](int nbElements) { return nbElements > Many; })) return;
     _wedges = FindWedges(band, operands, count);
     _edgeBar = FindEdgeBarsAtHubs(band, operands, count);
   }
@@ -312,10 +312,10 @@ struct FanPlane {
   // Makes the first three positions a triangle around all others.
   void Surround() {
     GridPoint low = place[3], high = low;
-    for (const GridPoint& own : std::span(place).subspan(3))
+    for (const GridPoint& point : std::span(place).subspan(3))
       for (int axis = 0; axis < 3; ++axis) {
-        low[axis] = std::min(low[axis], own[axis]);
-        high[axis] = std::max(high[axis], own[axis]);
+        low[axis] = std::min(low[axis], point[axis]);
+        high[axis] = std::max(high[axis], point[axis]);
       }
     const std::int64_t size = std::max(high[on.u] - low[on.u], high[on.v] - low[on.v]) + 1;
     for (int k = 0; k < 3; ++k) place[k] = low;

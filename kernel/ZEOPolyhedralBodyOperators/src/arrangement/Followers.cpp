@@ -19,12 +19,12 @@ void AppendStretches(const Borders& borders, const Borders::Line& line, int oper
   const std::vector<Borders::Vertex>& vertices = borders.GetVertices();
   const ZEOMathPoint &start = vertices[line.ends[0]].origin, &end = vertices[line.ends[1]].origin;
   const auto getPlace = [&](std::size_t i) -> const ZEOMathPoint& { return vertices[line.vertex[i]].place; };
-  double whole = 0, way = 0;
+  double whole = 0, distance = 0;
   for (std::size_t i = 1; i < line.vertex.size(); ++i) whole += (getPlace(i) - getPlace(i - 1)).Norm();
   ZEOMathPoint last = start;
   for (std::size_t i = 1; i < line.vertex.size(); ++i) {
-    way += (getPlace(i) - getPlace(i - 1)).Norm();
-    const ZEOMathPoint next = way < whole ? start + way / whole * (end - start) : end;
+    distance += (getPlace(i) - getPlace(i - 1)).Norm();
+    const ZEOMathPoint next = distance < whole ? start + distance / whole * (end - start) : end;
     stretches.push_back({operand, {last, next}, {getPlace(i - 1) - last, getPlace(i) - next}});
     last = next;
   }
@@ -62,9 +62,9 @@ class Attraction {
     _tree.Find(box, [&](int i) {
       const MovedStretch& stretch = _stretch[i];
       if (stretch.operand != operand) return false;
-      const ZEOMathVector along = stretch.origin[1] - stretch.origin[0], way = point - stretch.origin[0];
-      const double share = std::clamp(along * way / std::max(along.SquareNorm(), 1e-300), 0.0, 1.0);
-      const double distance = (way - share * along).Norm();
+      const ZEOMathVector along = stretch.origin[1] - stretch.origin[0], toPoint = point - stretch.origin[0];
+      const double share = std::clamp(along * toPoint / std::max(along.SquareNorm(), 1e-300), 0.0, 1.0);
+      const double distance = (toPoint - share * along).Norm();
       if (distance < nearest) {
         nearest = distance;
         move = (1 - share) * stretch.move[0] + share * stretch.move[1];

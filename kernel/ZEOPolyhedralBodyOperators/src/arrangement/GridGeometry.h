@@ -61,8 +61,8 @@ class Grid {
   // Returns the nearest position on the grid, also far beyond its extent; without a grid, the point itself.
   ZEOMathPoint GetNearest(const ZEOMathPoint& p) const {
     if (_step == 0) return p;
-    const ZEOMathVector way = (p - _origin) / _step;
-    return GetPlace({std::rint(way.GetX()), std::rint(way.GetY()), std::rint(way.GetZ())});
+    const ZEOMathVector steps = (p - _origin) / _step;
+    return GetPlace({std::rint(steps.GetX()), std::rint(steps.GetY()), std::rint(steps.GetZ())});
   }
   ZEOMathPoint GetPlace(const Real3& g) const {
     return {_origin.GetX() + g[0] * _step, _origin.GetY() + g[1] * _step, _origin.GetZ() + g[2] * _step};

@@ -20,12 +20,12 @@ Real3 ToPlace(const ZEOMathPoint& point) { return {point.GetX(), point.GetY(), p
 std::uint64_t GetKey(const Hinge::Side& side) {
   constexpr double size = 0x1p28, perUnit = 512, shift = 0.3719;
   constexpr std::uint64_t factor = 0x9e3779b97f4a7c15;
-  Real3 way = GetUnit(ToReal(side.place[1] - side.place[0]));
-  if (Dot(way, {0.83, 0.47, 0.29}) < 0) way = -1 * way;
-  const Real3 start = ToPlace(side.place[0]), nearest = start - Dot(start, way) * way;
+  Real3 direction = GetUnit(ToReal(side.place[1] - side.place[0]));
+  if (Dot(direction, {0.83, 0.47, 0.29}) < 0) direction = -1 * direction;
+  const Real3 start = ToPlace(side.place[0]), nearest = start - Dot(start, direction) * direction;
   std::uint64_t key = 0;
   for (int axis = 0; axis < 3; ++axis)
-    for (const double value : {perUnit * way[axis], nearest[axis] / size})
+    for (const double value : {perUnit * direction[axis], nearest[axis] / size})
       key = factor * key + static_cast<std::uint64_t>(std::llrint(value + shift));
   return Mix(key);
 }
@@ -56,11 +56,11 @@ std::vector<Hinge> Hinge::Find(std::span<const int> numbers, const std::function
   std::vector<Hinge> hinges;
   for (std::size_t k = 1; k < run.size(); ++k) {
     if (run[k] - run[k - 1] <= Many) continue;
-    std::vector<Side> own;
-    for (int i = run[k - 1]; i < run[k]; ++i) own.push_back(getSide(entries[i].second));
-    Hinge hinge(*std::ranges::max_element(own, {}, GetSquareLength), resolution);
-    std::erase_if(own, [&](const Side& side) { return !hinge.IsOn(side.place[0]) || !hinge.IsOn(side.place[1]); });
-    if (std::ssize(own) > Many && hinge.TakeSides(own)) hinges.push_back(std::move(hinge));
+    std::vector<Side> sides;
+    for (int i = run[k - 1]; i < run[k]; ++i) sides.push_back(getSide(entries[i].second));
+    Hinge hinge(*std::ranges::max_element(sides, {}, GetSquareLength), resolution);
+    std::erase_if(sides, [&](const Side& side) { return !hinge.IsOn(side.place[0]) || !hinge.IsOn(side.place[1]); });
+    if (std::ssize(sides) > Many && hinge.TakeSides(sides)) hinges.push_back(std::move(hinge));
   }
   return hinges;
 }
@@ -114,21 +114,21 @@ bool Hinge::TakeSides(std::span<const Side> sides) {
     _bar.push_back(side.vertex);
   }
   std::ranges::sort(directions);
-  std::ranges::sort(sorted, {}, [](const Own& own) { return own.stretch.from; });
+  std::ranges::sort(sorted, {}, [](const Own& entry) { return entry.stretch.from; });
   _length = end - sorted[0].stretch.from;
   int nbPages = 1;
   bool doOverlap = false;
   for (std::size_t i = 1; i < sides.size(); ++i) {
     nbPages += directions[i] - directions[i - 1] > apart;
-    const Own &own = sorted[i], &last = sorted[i - 1];
-    doOverlap |= !AreSame(*own.side, *last.side) && last.stretch.to - own.stretch.from > 2 * _width;
+    const Own &current = sorted[i], &last = sorted[i - 1];
+    doOverlap |= !AreSame(*current.side, *last.side) && last.stretch.to - current.stretch.from > 2 * _width;
   }
   return doOverlap && nbPages > Many && std::ssize(sides) < 8 * nbPages;
 }
 
 Real3 Hinge::GetPlace(const ZEOMathPoint& point) const {
-  const Real3 way = ToPlace(point) - _start;
-  return {Dot(way, _axis[0]), Dot(way, _axis[1]), Dot(way, _axis[2])};
+  const Real3 toPoint = ToPlace(point) - _start;
+  return {Dot(toPoint, _axis[0]), Dot(toPoint, _axis[1]), Dot(toPoint, _axis[2])};
 }
 
 bool Hinge::IsThrough(const Checks::Corners& triangle, double& along, Real3& place) const {
@@ -165,7 +165,7 @@ auto Hinge::GetStretch(const Checks::Corners& corners) const -> Stretch {
 
 Box Hinge::GetBox(const Checks::WideOutline& outline, double slack) const {
   constexpr double all = 2;
-  std::vector<Real3> ways;
+  std::vector<Real3> directions;
   double margin = 0;
   Box box;
   for (int k = 0; k < outline.count; ++k) {
@@ -173,17 +173,17 @@ Box Hinge::GetBox(const Checks::WideOutline& outline, double slack) const {
     box.Add(2, (along - 8 * _width) / _length, (along + 8 * _width) / _length);
     const double distance = std::hypot(x, y);
     if (distance <= _width) continue;
-    ways.push_back({x / distance, y / distance, 0});
+    directions.push_back({x / distance, y / distance, 0});
     margin = std::max(margin, 0.5 * slack + 2 * _width / distance);
   }
   // An arc between two directions rises above its chord. An element that reaches to both sides of the line may meet all
   // others.
-  double rise = ways.empty() ? all : 0;
-  for (const Real3& one : ways)
-    for (const Real3& two : ways) rise = std::max(rise, GetLength(one + two) > 0.1 ? GetRise(one, two) : all);
-  if (ways.empty()) ways.push_back({});
-  for (const Real3& way : ways)
-    for (const int axis : {0, 1}) box.Add(axis, way[axis] - margin - rise, way[axis] + margin + rise);
+  double rise = directions.empty() ? all : 0;
+  for (const Real3& one : directions)
+    for (const Real3& two : directions) rise = std::max(rise, GetLength(one + two) > 0.1 ? GetRise(one, two) : all);
+  if (directions.empty()) directions.push_back({});
+  for (const Real3& direction : directions)
+    for (const int axis : {0, 1}) box.Add(axis, direction[axis] - margin - rise, direction[axis] + margin + rise);
   return box;
 }
 
