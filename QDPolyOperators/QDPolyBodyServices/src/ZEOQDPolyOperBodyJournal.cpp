@@ -143,6 +143,7 @@ void ZEOQDPolyOperBodyJournal::UpdateTransientMapWithZEOCell(ZEOMapOfPtrToPtr& m
 
 int ZEOQDPolyOperBodyJournal::UpdateImageBody(ZEOBody* body, const ZEOCellHashTable* cells) {
   SetImageBody(body);
+  _LostFaces.reset();  // the new result may have lost more
   int nbRemoved = 0;
   for (ZEOQDPolyOperCellJournal& journal : _CellJournals) {
     nbRemoved += journal.RemoveUnexpectedImageCells(_GlobalKey, cells);

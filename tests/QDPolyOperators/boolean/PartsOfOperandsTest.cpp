@@ -233,6 +233,10 @@ TEST_F(PartsOfOperands, GiveTheSameInPatternsOfSolids) {
   const Triangles wall = MakeSquare(40, 20, 1).Move(-20, -20, 0).Turn({0, 1, 0}, M_PI / 2);
   // Through some, along their tiles, flush with their sides, between them.
   for (const double x : {5.3, 5.0, 7.0, 7.5}) ExpectTheSameSplits(0, plates, Triangles(wall).Move(x, 0, 0));
+  // A plane cuts some, and removes others.
+  ZEOBody *body = MakeBody(factory, plates), *plane = MakeInfinitePlane({{5.3, 0, 0}, ZEOMathI});
+  ExpectTheSame({body, plane},
+                [&] { return ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), 1, body, plane); });
   // The tool crosses one, and has solids that lie in another one and beside all.
   ExpectTheSame(0, plates, MakeCube(2).Append(MakeCube(2).Move(5, 0, 2)).Append(MakeCube(2).Move(0, 0, 9)));
 
