@@ -41,8 +41,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   void LeaveOut(const ZEOCell& face) { _Numbers[face] = 0; }
 
   // What happens in the result to shells that the other operand doesn't touch: 1: they are kept, -1: they are reversed,
-  // 0: they are removed.
+  // 0: they are removed, Unknown: only a run with all faces can tell.
   struct Turn {
+    static constexpr short Unknown = 2;
     short outside = 0, inside = 0;  // of the matter of the other operand
   };
   // `other` is null if the other operand isn't a solid. Otherwise it must exist until the end of the run.
@@ -50,7 +51,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
     _Turn = turn;
     _Other = other;
   }
-  // Returns false if it isn't clear on which side of the other operand the shell lies.
+  // Returns false if it isn't clear on which side of the other operand the shell lies, or what happens to it there.
   bool FindTurn(const ZEOShell& shell, short& turn) const;
   bool IsBySurface() const { return !_Other; }
   // For bodies without near faces: finds the solids that are kept. Returns false if a solid is neither kept as it is

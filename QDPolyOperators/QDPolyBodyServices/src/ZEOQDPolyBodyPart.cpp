@@ -213,7 +213,7 @@ bool ZEOQDPolyBodyPart::FindTurn(const ZEOShell& shell, short& turn) const {
   turn = isInside == S_OK ? _Turn.inside : _Turn.outside;
   ZEOKVXOutput::GetOut() << "Nothing touches " << ZEOQDPolyNameAndTag{&shell} << ", which lies "
                          << (isInside == S_OK ? "inside" : "outside") << " the other body\n";
-  return isInside >= 0;
+  return isInside >= 0 && turn != Turn::Unknown;
 }
 
 bool ZEOQDPolyBodyPart::FindStayingSolids() {

@@ -174,6 +174,9 @@ void ZEOQDPolyOperCellJournal::GetListsOfImageCells(ZEOListPtrZEOCell& own, ZEOL
     const int list = (image.flags & SeveralDistinctSources ? 1 : 0) + (image.flags & DimensionDiffers ? 2 : 0);
     if (image.cell) lists[list]->Append(image.cell);
   }
+  // A run with parts of the operands may have taken one volume for several.
+  if (_Cell.GetDimension() < 3) return;
+  for (ZEOListPtrZEOCell* list : lists) list->RemoveDuplicates();
 }
 
 ZEOCell* ZEOQDPolyOperCellJournal::RetrieveImageCellFromPolyCell(const ZEOPolyCell& image) const {

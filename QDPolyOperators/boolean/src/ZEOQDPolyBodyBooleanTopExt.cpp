@@ -29,6 +29,11 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
     first.outside = !isHalfSpace;
     second.inside = -1;
   }
+  if (_VolumeJournalMode || GetCellTrackerWorkingJournal()) {
+    // If a solid lies inside another one, the run must contain both to find the sources of the resulting volume.
+    second.inside = ZEOQDPolyBodyPart::Turn::Unknown;
+    if (_Kind._BooleanType != ZEOBoolRemoval) first.inside = second.inside;
+  }
   return RunShortWayFirst({*_Operands[0], first}, {*_Operands[1], second}, _OverlayOptions.GetEffectiveTolerance(),
                           [this] { return Combine(); });
 }

@@ -163,8 +163,10 @@ class PartsOfOperands : public OperatorTest {
       for (const bool isTurned : {false, true}) {
         SCOPED_TRACE(testing::Message() << "seed " << seed << ", operation " << type << ", turned " << isTurned);
         ExpectTheSame({body, tool}, [&] {
-          return ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), type, isTurned ? tool : body,
-                                             isTurned ? body : tool);
+          auto* boolean = ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), type, isTurned ? tool : body,
+                                                      isTurned ? body : tool);
+          boolean->SetVolumeJournalMode(seed % 2);
+          return boolean;
         });
       }
     }
@@ -242,7 +244,7 @@ TEST_F(PartsOfOperands, GiveTheSameInPatternsOfSolids) {
 
   const Triangles housed = MakeTiledCube(10, 10, 1).Append(MakeTiledCube(8, 8, 1)).Append(MakeTiledCube(4, 4, 1));
   for (const double x : {1.3, 4.5}) ExpectTheSameSplits(1, housed, Triangles(wall).Move(x, 0, 0));
-  ExpectTheSame(1, housed, MakeBox({-1, -1, 1.5}, {1, 1, 9}));
+  ExpectTheSame(2, housed, MakeBox({-1, -1, 1.5}, {1, 1, 9}));
 }
 
 // Of a large face, only the surroundings of the tool are processed.
