@@ -175,8 +175,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   ZEORef<ZEOProgressCallbackAdapter> StartChildProgressCallback(double start, double end);
   HRESULT EndChildProgressCallBack(ZEORef<ZEOProgressCallbackAdapter>& callback);
 
-  // Runs a step that is repeated in another way if it fails. Shows no progress, since progress never goes back, and
-  // leaves no error except for interruptions.
+  // Runs a step that is repeated in another way if it fails. Leaves no error except for interruptions. Progress never
+  // goes back, so the step shows the first half of it, and the repetition the second one.
   int RunTrial(const std::function<int()>& step);
 
   // These report what the run did to the working journal and to that of the cell tracker, as far as these exist.

@@ -442,9 +442,16 @@ HRESULT ZEOQDPolyOperTopExt::EndChildProgressCallBack(ZEORef<ZEOProgressCallback
 }
 
 int ZEOQDPolyOperTopExt::RunTrial(const std::function<int()>& step) {
-  auto manager = std::move(_ProgressBarManager);
+  double start = 0.0, end = 100.0;
+  GetProgressShare(start, end);
+  const double middle = (start + end) / 2;
+  const auto useShare = [this](double from, double to) {
+    SetParentProgressBar(GetProgressBar(), from, to);
+    PrepareProgressBar();
+  };
+  useShare(start, middle);
   const int code = step();
-  _ProgressBarManager = std::move(manager);
+  useShare(middle, end);
   if (code != S_OK && !HasBeenInterrupted()) SetPendingError(nullptr);
   return code;
 }

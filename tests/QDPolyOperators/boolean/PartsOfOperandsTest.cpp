@@ -10,6 +10,7 @@
 #include <set>
 #include <tuple>
 
+#include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
@@ -278,6 +279,20 @@ TEST_F(PartsOfOperands, DrillHolesOneAfterTheOther) {
     ASSERT_EQ(nbLoops, 6 + 4 * (hole + 1));
   }
   EXPECT_NEAR(GetTriangles(*plate).GetVolume(), block.GetVolume() - NbHoles * drill.GetVolume() / 2, 1e-3);
+}
+
+TEST_F(PartsOfOperands, ShowProgress) {
+  struct : ZEOKVXProgressBar {
+    unsigned char SetProgress(double percent) override { return percent < 20; }
+  } bar;
+  ZEOBody *body = MakeBody(factory, MakeTiledCube(10, 10, 1)), *tool = MakeBody(factory, MakeCube(3).Move(5, 5, 5));
+  for (ZEOBody* operand : {body, tool}) ZEOQDPolyTopoTools::SetBodyGeoLabel(*operand, 1);
+  const std::unique_ptr<ZEOQDPolyTopOperator> oper(
+      ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolRemoval, body, tool));
+  oper->SetProgressBarCB(&bar, 0, 100);
+  ZEOBody* result = nullptr;
+  EXPECT_EQ(oper->RunAndGetResult(result, error.Out()), E_FAIL);
+  EXPECT_TRUE(ZEOKVXIsInterruptError(error.Get()));
 }
 
 TEST_F(PartsOfOperands, KeepVoidsInTheirVolumes) {
