@@ -32,6 +32,8 @@ class ZEO_KERNEL_API ZEOPolyDelaunay3D {
   const std::vector<Cell>& GetCells() const { return _cells; }
   // Returns the position on the grid.
   ZEOMathPoint GetPosition(int vertex) const;
+  // Returns the point as it was added. The first four vertices have none.
+  const ZEOMathPoint& GetPoint(int vertex) const { return _points[vertex]; }
   // Returns the cell that contains a point of the room. Fast for points near the previous one.
   int FindCell(const ZEOMathPoint& point) { return _last = Locate(GetPlace(point)); }
 
@@ -52,7 +54,8 @@ class ZEO_KERNEL_API ZEOPolyDelaunay3D {
 
   std::array<double, 3> _centre;
   double _step;
-  std::vector<Place> _places;  // by vertex
+  std::vector<Place> _places;         // by vertex
+  std::vector<ZEOMathPoint> _points;  // by vertex
   std::vector<Cell> _cells;
   std::vector<int> _free;
   int _last = 1;  // where the next search begins

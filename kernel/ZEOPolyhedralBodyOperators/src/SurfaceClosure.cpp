@@ -239,13 +239,18 @@ Stretch SurfaceClosure::GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMa
   return stretch;
 }
 
-Triangle SurfaceClosure::GetSide(int cell, int side) const {
-  Triangle corners;
+std::array<int, 3> SurfaceClosure::GetCorners(int cell, int side) const {
+  std::array<int, 3> corners;
   for (int k = 0, corner = 0; k < 4; ++k) {
-    if (k != side) corners[corner++] = _cells.GetPosition(_cells.GetCells()[cell].vertex[k]);
+    if (k != side) corners[corner++] = _cells.GetCells()[cell].vertex[k];
   }
   if (side % 2 == 1) std::swap(corners[1], corners[2]);
   return corners;
+}
+
+Triangle SurfaceClosure::GetSide(int cell, int side) const {
+  const auto [a, b, c] = GetCorners(cell, side);
+  return {_cells.GetPosition(a), _cells.GetPosition(b), _cells.GetPosition(c)};
 }
 
 const ZEOMathPoint& SurfaceClosure::GetCentre(int cell) {
@@ -404,7 +409,8 @@ void SurfaceClosure::CollectCaps() {
     for (int side = 0; side < 4 && _isReached[cell]; ++side) {
       const int next = cells[cell].neighbour[side];
       if (next == 0 || _isReached[next]) continue;
-      const Triangle corners = GetSide(cell, side);
+      const auto [a, b, c] = GetCorners(cell, side);
+      const Triangle corners = {_cells.GetPoint(a), _cells.GetPoint(b), _cells.GetPoint(c)};
       _enclosed.area += ZEOMathGetArea(corners).Norm();
       if (!IsCovered(corners)) _caps.push_back(corners);
     }

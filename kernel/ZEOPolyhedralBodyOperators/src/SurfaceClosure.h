@@ -81,7 +81,8 @@ class SurfaceClosure {
   bool Passes(int cell, int side);
   Way TryWay(int cell, int side);
   Stretch GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMathVector& axis, Stretch stretch) const;
-  // Returns a side of a cell. All sides of a cell are wound alike, seen from within.
+  // Returns the vertices of a side of a cell. All sides of a cell are wound alike, seen from within.
+  std::array<int, 3> GetCorners(int cell, int side) const;
   Triangle GetSide(int cell, int side) const;
   const ZEOMathPoint& GetCentre(int cell);
 

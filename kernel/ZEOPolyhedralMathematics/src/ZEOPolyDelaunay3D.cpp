@@ -42,7 +42,8 @@ std::uint64_t GetMortonCode(const std::array<double, 3>& place) {
 
 }  // namespace
 
-ZEOPolyDelaunay3D::ZEOPolyDelaunay3D(const ZEOMathBox& room) : _centre{}, _places(5), _cells(2), _state(2), _behind(2) {
+ZEOPolyDelaunay3D::ZEOPolyDelaunay3D(const ZEOMathBox& room)
+    : _centre{}, _places(5), _points(5), _cells(2), _state(2), _behind(2) {
   ZEOMathPoint low, high;
   room.GetExtremities(low, high);
   double size = 0.0;
@@ -118,6 +119,7 @@ int ZEOPolyDelaunay3D::AddPoint(const ZEOMathPoint& point) {
   }
   const int added = static_cast<int>(_places.size());
   _places.push_back(place);
+  _points.push_back(point);
   CollectConflicts(found, place);
   _last = MakeCells(added);
   return added;
