@@ -491,36 +491,55 @@ SurfaceClosure::Fit SurfaceClosure::GetFit(const Mouth& opening) const {
   for (const auto& [start, end] : opening.rim) boxes.emplace_back(start, end);
   ZEOBoxTree rim;
   const std::vector<int> order = rim.Build(boxes);
-  const auto getDistance = [&](const ZEOMathPoint& place) {
+  const auto getDistance = [&](const ZEOMathPoint& place, int neighbour) {
+    if (opening.rim.empty()) return std::sqrt(GetSquareDistance(place, _pieces[neighbour].corners));
+    const auto& [start, end] = opening.rim[neighbour];
+    double share = 0.0;
+    return std::sqrt(ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(place, start, end, share));
+  };
+  // Returns -1 if no neighbour is nearer than `enough`.
+  const auto findNearest = [&](const ZEOMathPoint& place) {
+    if (opening.rim.empty()) return FindSurface(place, enough);
+    int nearest = -1;
     double best = enough * enough;
-    if (opening.rim.empty()) {
-      const int surface = FindSurface(place, enough);
-      return surface < 0 ? enough : std::sqrt(GetSquareDistance(place, _pieces[surface].corners));
-    }
     rim.FindSmallest(
         best, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(place); },
         [&](int bar) {
-          const auto& [start, end] = opening.rim[order[bar]];
-          double share = 0.0;
-          best = std::min(best, ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(place, start, end, share));
+          const double distance = getDistance(place, order[bar]);
+          if (distance * distance >= best) return;
+          best = distance * distance;
+          nearest = order[bar];
         });
-    return std::sqrt(best);
+    return nearest;
   };
 
   Fit fit = Fit::Narrow;
   std::vector<Triangle> open = opening.triangles;
   while (!open.empty()) {
     const Triangle triangle = open.back();
-    const auto& [a, b, c] = triangle;
     open.pop_back();
     const ZEOMathPoint middle = GetMiddle(triangle);
-    const double distance = getDistance(middle);
-    if (distance >= enough) return Fit::Wide;
-    if (distance >= least) fit = Fit::Tight;
-    const double reach = std::max({middle.DistanceTo(a), middle.DistanceTo(b), middle.DistanceTo(c)});
-    if (distance + reach < (fit == Fit::Narrow ? least : enough) || reach < smallest) continue;
-    const ZEOMathPoint ab = GetMiddle(a, b), bc = GetMiddle(b, c), ca = GetMiddle(c, a);
-    open.insert(open.end(), {{a, ab, ca}, {ab, b, bc}, {ca, bc, c}, {ab, bc, ca}});
+    const int nearest = findNearest(middle);
+    if (nearest < 0) return Fit::Wide;
+    if (getDistance(middle, nearest) >= least) fit = Fit::Tight;
+    const double wanted = fit == Fit::Narrow ? least : enough;
+    // Distances from a convex neighbour are largest at a corner of the triangle, and so is the sum of two of them. No
+    // position is farther from both neighbours than half of that sum.
+    const auto getFromNearest = [&](const ZEOMathPoint& corner) { return getDistance(corner, nearest); };
+    const ZEOMathPoint& farthest = *std::ranges::max_element(triangle, {}, getFromNearest);
+    if (getFromNearest(farthest) < wanted) continue;
+    const int opposite = findNearest(farthest);
+    if (opposite < 0) return Fit::Wide;
+    const auto isBetween = [&](const ZEOMathPoint& corner) {
+      return getFromNearest(corner) + getDistance(corner, opposite) < 2 * wanted;
+    };
+    if (std::ranges::all_of(triangle, isBetween)) continue;
+    const int longest = FindLongestBar(triangle);
+    const ZEOMathPoint &start = triangle[longest], &end = triangle[(longest + 1) % 3],
+                       &tip = triangle[(longest + 2) % 3];
+    if (start.DistanceTo(end) < smallest) continue;
+    const ZEOMathPoint half = GetMiddle(start, end);
+    open.insert(open.end(), {{start, half, tip}, {half, end, tip}});
   }
   return fit;
 }
