@@ -11,6 +11,7 @@
 #include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyBodyCloseTopOper.h"
 #include "public/ZEOQDPolyBodyJoinTopOper.h"
+#include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
@@ -168,6 +169,20 @@ void RunSection() {
     ZEOBody* sheet = host.MakeFloor(-1, -1, 101, 61, height);
     Expect("area of a section", host.GetArea(MakeSection(host.factory, plateWithPost, sheet)), area);
   }
+  ZEOBody* frame = Combine(host.factory, ZEOBoolRemoval, host.MakeBox({0, 0, 0}, {4, 4, 2}),
+                           host.MakeBox({1, 1, -1}, {2, 2, 3}), journal);
+  const std::unique_ptr<ZEOQDPolyTopOperator> outlining(ZEOCreatePolyBoundaryTopOper(
+      host.factory, nullptr, MakeSection(host.factory, frame, host.MakeFloor(-1, -1, 5, 5, 1)), nullptr, nullptr,
+      ZEOPropagateNone));
+  outlining->Run();
+  double within = 0;
+  for (const std::vector<ZEOMathPoint>& line : GetLines(*outlining->GetResult())) {
+    Expect("points along a closed outline", line.size(), 5);
+    for (std::size_t k = 1; k < line.size(); ++k) {
+      within += (ZEOMathVector(line[k - 1]) ^ ZEOMathVector(line[k])).GetZ() / 2;
+    }
+  }
+  Expect("area within the outlines of a section", within, 15);
   const std::unique_ptr<ZEOQDPolyTopOperator> cutting(ZEOCreatePolySplitVolumeTopOper(
       host.factory, nullptr, plateWithPost, MakePlane(host.factory, {0, 0, 30}, {0, 0, 1}), ZEOSplitPositiveSideOnly));
   cutting->Run();

@@ -15,17 +15,26 @@ endforeach()
 include(${CMAKE_CURRENT_LIST_DIR}/TakeBlock.cmake)
 take_block(cmake cmake)
 take_block(cpp drill)
-# The functions to copy, all in one header.
+# The functions to copy, all in one header. Each piece also compiles by itself, except the preview, which calls others.
 file(READ ${CMAKE_CURRENT_LIST_DIR}/../samples/README.md readme)
 set(samples "")
+set(pieces "")
+set(count 0)
 take_block(cpp sample)
 while(sample)
   string(APPEND samples "${sample}")
+  if(NOT sample MATCHES "ShowNext")
+    math(EXPR count "${count} + 1")
+    file(CONFIGURE OUTPUT ${folder}/piece${count}.cpp CONTENT "${sample}" @ONLY)
+    string(APPEND pieces " piece${count}.cpp")
+  endif()
   take_block(cpp sample)
 endwhile()
 string(APPEND cmake "add_executable(samples ${CMAKE_CURRENT_LIST_DIR}/HostSamples.cpp)\n"
                     "target_include_directories(samples PRIVATE .)\n"
-                    "target_link_libraries(samples PRIVATE QDPolyOperators::ZEOQDPolyOperators)\n")
+                    "target_link_libraries(samples PRIVATE QDPolyOperators::ZEOQDPolyOperators)\n"
+                    "add_library(pieces OBJECT${pieces})\n"
+                    "target_link_libraries(pieces PRIVATE QDPolyOperators::ZEOQDPolyOperators)\n")
 file(CONFIGURE OUTPUT ${folder}/CMakeLists.txt CONTENT "${cmake}" @ONLY)
 file(CONFIGURE OUTPUT ${folder}/main.cpp CONTENT "${drill}" @ONLY)
 file(CONFIGURE OUTPUT ${folder}/samples.h CONTENT "${samples}" @ONLY)
