@@ -1,4 +1,4 @@
-// Runs the functions of samples/README.md, and tells which of them answer something wrong.
+// Runs the functions of samples/README.md, and reports wrong results.
 
 #include "samples.h"
 
@@ -37,7 +37,7 @@ struct Host {
         ZEOCreatePolyMassProperties3DGeoOper(factory, nullptr, body));
   }
 
-  // An upright rectangle on the line, 2 high.
+  // Makes an upright rectangle above the line, with height 2.
   ZEOBody* MakeWall(double x, double y, double X, double Y) const {
     return MakeFace(factory, {{x, y, 0}, {X, Y, 0}, {X, Y, 2}, {x, y, 2}});
   }
@@ -63,7 +63,7 @@ struct Host {
 
 using Corners = std::array<ZEOMathPoint, 3>;
 
-// Of the matter that the triangles look out of.
+// Returns the volume of the matter from which the triangles face outwards.
 double GetVolumeWithin(const std::vector<Corners>& triangles) {
   double volume = 0;
   for (const auto& [a, b, c] : triangles) volume += ZEOMathVector(a) * (ZEOMathVector(b) ^ ZEOMathVector(c));
@@ -95,7 +95,7 @@ void RunShells() {
   Expect("volume within the triangles of its faces", GetVolumeWithin(ofFaces), 36);
 }
 
-// As an STL file has a box.
+// Makes a box of triangles as in an STL file, where they share no points.
 void RunLooseTriangles() {
   const Host host;
   std::vector<ZEOMathPoint> points, loose;
@@ -151,7 +151,7 @@ void RunMoves() {
   for (const auto& [name, transformation, volume] : moves) {
     ZEOBody* moved = Move(host.factory, box, transformation);
     Expect(name, host.GetVolume(moved), volume);
-    // It can be worked with.
+    // The copy can be used by operators.
     ZEORef<ZEOKVXJournalList> journal;
     ZEOBody* both = Combine(host.factory, ZEOBoolUnion, moved, host.MakeBox({50, 0, 0}, {51, 1, 1}), journal);
     Expect(name, host.GetVolume(both), volume + 1);
@@ -191,7 +191,7 @@ void RunSection() {
          MakeSection(host.factory, plateWithPost, host.MakeFloor(-1, -1, 101, 61, 60)) != nullptr, 0);
 }
 
-// The top of a cube is picked, which is drilled and then cut into two.
+// Picks the top of a cube, which is then drilled and cut in two.
 void RunPicks() {
   const Host host;
   ZEOBody* cube = host.MakeBox({0, 0, 0}, {10, 10, 10});
@@ -238,7 +238,7 @@ void RunPreview() {
 
 void RunRoomsAndPanels() {
   const Host host;
-  // A wall that stands out on both sides divides the room, another one ends on it.
+  // One wall extends beyond the room on both sides and divides it. Another one ends on that wall.
   ZEOBody* rooms =
       MakeRooms(host.factory, {host.MakeFloor(0, 0, 4, 3, 0), host.MakeFloor(0, 0, 4, 3, 2), host.MakeWall(0, 0, 4, 0),
                                host.MakeWall(4, 0, 4, 3), host.MakeWall(4, 3, 0, 3), host.MakeWall(0, 3, 0, 0),
@@ -260,13 +260,13 @@ void RunRoomsAndPanels() {
                   MakeWire(host.factory, {{3, 2, 0}, {3, 3, 0}})});
   Expect("panels", panels->GetCells(2).Size(), 5);
   Expect("their area", host.GetArea(panels), 12);
-  // Some of its points are only nearly the same.
+  // Some of its points differ only by rounding.
   const std::vector<ZEOMathPoint> outline{{0, 0, 0}, {4, 0, 0}, {4, 1e-12, 0}, {4, 3, 0}, {0, 1e-12, 0}};
   Expect("vertices of a closed wire", MakeWire(host.factory, outline)->GetCells(0).Size(), 3);
   Expect("area in it", host.GetArea(MakeFace(host.factory, outline)), 6);
 }
 
-// What they make on the way goes, and the rest with the bodies that they answer.
+// The functions remove their intermediate objects. Everything else is removed with the bodies that they return.
 void RunRemovals() {
   const Host host;
   ZEOBody* sheet = host.MakeFloor(0, 0, 4, 3, 0);

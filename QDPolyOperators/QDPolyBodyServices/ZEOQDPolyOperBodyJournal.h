@@ -84,7 +84,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
 
   void SetImagePolyBody(ZEOPolyBody* body) { _ImagePolyBody = ZEORef<ZEOPolyBody>::Share(body); }
   void SetImageBody(ZEOBody* body) { _ImageBody = ZEORef<ZEOBody>::Share(body); }
-  // For a part of the operand: tells which of the faces that were missing in the run may be missing in the result, too.
+  // For a part of the operand: sets which of the faces that were missing in the run may be missing in the result, too.
   // All others are in it.
   void SetLostFaces(ZEOSetOfPtr faces) { _LostFaces = std::move(faces); }
   // Replaces the result body. Result cells that aren't in `cells` are removed from the record; returns their number.

@@ -35,7 +35,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBisectorPlanesEngine : public ZEOQDPolyBodyBasi
   struct Turn {
     std::optional<ZEOMathVector2D> direction;
     bool isCorner = false;
-    double angle = 0;  // by which the wire turns, from the edge before to the edge behind
+    double angle = 0;  // angle by which the wire turns, from the edge before to the edge behind
   };
   Turn FindTurn(const ZEOWire& wire, int rank) const;
 

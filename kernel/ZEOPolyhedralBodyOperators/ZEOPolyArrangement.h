@@ -45,8 +45,8 @@ class ZEO_KERNEL_API ZEOPolyArrangementRule {
   virtual short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const;
   // Called for vertices on no kept bar or face. Returns whether the vertex becomes a free vertex.
   virtual unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const;
-  // Returns whether the rule needs what parts of bodies don't tell, such as the volume of a region. `BuildBody` then
-  // fails for parts, see ZEOPolyBody::SetPart. By default, it does.
+  // Returns whether the rule needs something that parts of bodies don't show, such as the volume of a region.
+  // `BuildBody` then fails for parts (see ZEOPolyBody::SetPart). Returns true by default.
   virtual unsigned char NeedsWholeBodies(const ZEOPolyArrangement& arrangement) const;
   // Returns whether the result holds volumes; otherwise it is a skin, or a solid without them. By default, it does if
   // an operand has volumes.
@@ -95,8 +95,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   // Makes the triangles conforming.
   HRESULT Arrange();
   // Finds patches, regions and winding numbers, after arranging the triangles if `Arrange` hasn't been called. Returns
-  // 1 if the winding numbers contradict each other, which means that a solid is open. Fails if an operand is a part of
-  // a body, and only the whole body tells the regions.
+  // 1 if the winding numbers contradict each other, which means that a solid is open. Fails if an operand is only a
+  // part of a body, and the regions can't be determined without the rest.
   [[nodiscard]] HRESULT MakeRegions();
   // Replaces `Arrange` and `MakeRegions`: only the borders of the operands get common cells, or with `alsoInside` all
   // edges of their faces. The tolerance may be far above the resolution here. The regions are then the operands'

@@ -14,7 +14,7 @@ class ZEO_KERNEL_API ZEOPolyBodyHealingWithOverlayOptions : public ZEOPolyBodyOv
   // Borders that are nearer to each other than this are joined.
   void SetHealingGap(double gap) { _healingGap = gap; }
   double GetHealingGap() const { return _healingGap; }
-  // Faces without source then close what is open.
+  // Lets new faces without a source close what is still open.
   void SetFillHoles(unsigned char on) { _fillHoles = on; }
   unsigned char GetFillHoles() const { return _fillHoles; }
   // Smaller pieces of faces are left out of a partition, unless they bound one of its volumes.

@@ -80,7 +80,8 @@ double ZEOQDPolySplitVolumeTopExt::GetTolerance() const {
   return std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());
 }
 
-// Not if the caller asks for certain cells, and not where all of a piece counts.
+// Returns whether the run may do without faces that are far from the cut: only if the caller hasn't selected cells, and
+// a surface cuts a solid. Otherwise, the result depends on whole pieces.
 bool ZEOQDPolySplitVolumeTopExt::MayLeaveOutFaces() const {
   return options.cellsToDivide.Size() == 0 && _FirstSelectedCells.Size() == 0 && _SecondSelectedCells.Size() == 0 &&
          _Operands[0]->GetDimension() == 3 && _Operands[1]->GetDimension() == 2;

@@ -110,8 +110,8 @@ bool ZEOQDPolyBodyPartImporter::FindEnds() {
   return true;
 }
 
-// Joins new faces that share an edge, if there are only two. Returns false if a volume is open anywhere but where the
-// parts ended, or if it is not clear which new face goes on there.
+// Joins new faces at edges where only two of them meet. Returns false if a volume is open anywhere except where the
+// parts end, or if it isn't clear which new face continues the surface there.
 bool ZEOQDPolyBodyPartImporter::JoinNewFaces() {
   std::vector<Use> uses;
   for (int i = 0; i < _NbNew; ++i) {
@@ -314,7 +314,7 @@ void ZEOQDPolyBodyPartImporter::AddLostShell(std::int64_t place, const Part::She
   for (const ZEOCell* face : shell.shell->GetOrientedCells()) _LostFaces[place >> 32].Insert(face);
 }
 
-// The journals say which faces are deleted.
+// Passes the lost faces to the journals, which report them as deleted.
 void ZEOQDPolyBodyPartImporter::TellLostFaces() {
   for (const Skin& skin : _Skins) {
     if (skin.volume == None) AddLostShell(skin.place, *skin.shell);
@@ -324,7 +324,7 @@ void ZEOQDPolyBodyPartImporter::TellLostFaces() {
   }
 }
 
-// Tells how the skins lie in each other.
+// Finds out how the skins lie inside each other.
 class ZEOQDPolyBodyPartImporter::Nesting {
  public:
   explicit Nesting(const ZEOQDPolyBodyPartImporter& importer)

@@ -217,7 +217,8 @@ bool Engine::IsInPlane(const ZEOListPtrZEOCell& edges) {
          isInPlane;
 }
 
-// Returns where the ends of the guide are at each point of a chain: always at equal fractions of both lengths.
+// Returns the positions of both ends of the guide at each point of a chain. Both are always at equal fractions of their
+// chains' lengths.
 std::vector<std::array<ZEOMathPoint, 2>> Engine::FindEndsOnWay() const {
   struct Line {
     ZEOListValZEOMathPoint points;

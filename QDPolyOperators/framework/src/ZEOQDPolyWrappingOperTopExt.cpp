@@ -134,7 +134,7 @@ bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const P
   }
   const auto isLarge = [](const auto& part) { return part->GetNbFaces() > ManyFaces || part->HasLargeFaces(); };
   if (std::ranges::none_of(parts, isLarge)) return false;
-  // Solids of one body that touch grow together, or go to one side, however far the other body is.
+  // Solids of one body that touch are merged, or end up on the same side, however far away the other body is.
   if (!first.isOnlyRead &&
       std::ranges::any_of(parts, [&](const auto& part) { return part->MaySolidsTouch(tolerance); })) {
     return false;

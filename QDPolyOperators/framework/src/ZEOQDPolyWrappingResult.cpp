@@ -118,7 +118,8 @@ void ZEOQDPolyWrappingOperTopExt::CollectImageCells(const ZEOQDPolyBodyPrivateIm
 // Errors
 
 HRESULT ZEOQDPolyWrappingOperTopExt::FailOnOperands() {
-  if (IsOnShortWay()) return E_FAIL;  // The error would be dropped, and takes a check of the operands.
+  // The error would be dropped, and finding it requires a check of the operands.
+  if (IsOnShortWay()) return E_FAIL;
   constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
   SetPendingError(BuildErrorFromInvalidOpd(failure));
   return Fail(failure);

@@ -226,7 +226,7 @@ class Part {
   }
 
  private:
-  // in gap sizes
+  // Both as multiples of the gap size.
   static constexpr double DeepestStrip = 1.5;
   static constexpr double LeastStep = 0.01;  // smallest distance between strips; slivers may tear when they are cut
 
@@ -324,7 +324,7 @@ class Part {
     _strips.insert(side > 0 ? _strips.end() : _strips.begin(), {{place, place}, down, depth, 0.0});
   }
 
-  // A curtain begins at a strip that is no deeper than the gap size. On its way there it passes deeper ones.
+  // Marks strips that are no deeper than the gap size, and the deeper ones that a curtain passes on its way there.
   void MarkGaps() {
     for (Strip& near : _strips) {
       if (std::min(near.GetDepth(near.from), near.GetDepth(near.to)) > _gapSize) continue;

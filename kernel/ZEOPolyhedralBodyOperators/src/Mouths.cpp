@@ -20,8 +20,8 @@ namespace {
 using Triangle = Surroundings::Triangle;
 using Use = Surroundings::Use;
 
-// Openings are found by where flat surfaces end, and mouths by what is between the surfaces in these planes. They have
-// bends where ridges end.
+// Finds openings at the ends of flat surfaces. Their mouths are the areas between all surfaces in the planes of these.
+// Where a ridge ends at an opening, the mouth has a bend that continues it.
 class FlatMouthFinder {
  public:
   FlatMouthFinder(const Surroundings& around, double radius, double resolution, const Outside& outside)
@@ -47,7 +47,7 @@ class FlatMouthFinder {
   std::vector<Mouth> Run() {
     for (auto& [key, openings] : _openings) {
       ZEOBarOfRun::Ask();
-      // An opening is as wide as where it is narrowest.
+      // An opening is as wide as at its narrowest place. The first place counts (AddPart).
       std::ranges::stable_partition(openings.places, [](const PlaneCut::Place& place) { return !place.isWide; });
       FillOpenings(openings);
     }
@@ -56,34 +56,36 @@ class FlatMouthFinder {
 
  private:
   static constexpr double WidestMouth = 1.98, WidestOpening = 2.5, LongestBend = 20;  // in radii
-  static constexpr double SharpCosine = 0.25;                                         // of a corner
+  // Ridges are sharp if the normals on both sides have a smaller cosine.
+  static constexpr double SharpCosine = 0.25;
 
-  // From the end of a ridge to the next surface.
+  // A line from the end of a ridge to the next surface. The mouth is bent along it.
   struct Bend {
     ZEOMathPoint start, end;
     int opening;
   };
-  // All in one plane, by places a little beside the surfaces.
+  // All openings in one plane, each given by a point slightly beside the surface that ends there.
   struct Openings {
-    int triangle;  // that lies in it
+    int triangle;  // a triangle in the plane
     std::vector<PlaneCut::Place> places;
-    ZEOMathBox box;  // of the ends of surfaces beside them
+    ZEOMathBox box;  // around the ends of surfaces at openings
     std::vector<Bend> bends;
     ZEOMathBox boxOfBends;
   };
   using PlaneKey = std::array<long long, 4>;
-  // In one plane.
+  // The part of a mouth that lies in one plane.
   struct MouthPart {
     int opening;
-    bool isBesideEnd;  // of a surface
+    bool isBesideEnd;  // whether a surface ends beside it, not only a ridge
     bool isBent;
     Mouth mouth;
   };
 
   // ---- Ends of flat surfaces ----
 
-  // Where a flat surface ends, and what goes on from there, if anything, leads away from its front. Round surfaces have
-  // many small triangles: these count for nothing. So do surfaces deep inside, where mouths would only divide a room.
+  // Finds the openings at a bar. A flat surface ends there if whatever continues it leads away from its front. Small
+  // surfaces are ignored, since round walls consist of many small triangles. So are those that the ball doesn't get
+  // near: deep inside, mouths would only divide a room.
   void FindOpenings(std::span<const Use> uses) {
     for (const Use& use : uses) {
       const bool isOutside = _isFlatOutside[_around.GetFlat(use.triangle)];
@@ -116,7 +118,8 @@ class FlatMouthFinder {
     _openEnds.insert({flat, use.to, use.from});
   }
 
-  // Those of a surface that is folded a little, as rounding leaves it, are in the plane of its largest triangle.
+  // Returns the openings in the plane of the triangle. For a surface that is slightly folded by rounding, this is the
+  // plane of its largest triangle.
   Openings& GetOpenings(int triangle) {
     const int largest = _largestOfFacet[_around.GetFacet(triangle)];
     const bool isInPlane = std::ranges::all_of(_around.GetTriangle(triangle), [&](const ZEOMathPoint& corner) {
@@ -133,7 +136,7 @@ class FlatMouthFinder {
 
   // ---- Ridges ----
 
-  // Where the surface around an opening has a ridge, its mouth has one, too: it goes on from there.
+  // Finds ridges that end at an opening. The mouth continues them with a bend.
   void FindBends(std::span<const Use> uses) {
     constexpr double Shortest = 0.1;  // in radii
     if (uses.size() != 2 || uses[0].from == uses[1].from) return;
@@ -153,7 +156,7 @@ class FlatMouthFinder {
     if (isAtOpening(one.from, one.to)) AddBend(end, start, one, other);
   }
 
-  // Whether the flat surface has one at the vertex, beside the bar that leads from there to the other end.
+  // Returns whether the flat surface has an open end at `vertex`, along another bar than the one to `otherEnd`.
   bool HasOpenEnd(const Use& use, int vertex, int otherEnd) {
     const int flat = _around.GetFlat(use.triangle);
     for (auto end = _openEnds.lower_bound({flat, vertex, 0}); end != _openEnds.end(); ++end) {
@@ -163,12 +166,13 @@ class FlatMouthFinder {
     return false;
   }
 
-  // Beyond the end of a ridge.
+  // Adds a bend that continues a ridge beyond its end `to`.
   void AddBend(const ZEOMathPoint& from, const ZEOMathPoint& to, const Use& use, const Use& other) {
     const ZEOMathVector way = ZEOMathDirection(to - from);
     const ZEOMathPoint start = to + 3 * _resolution * way;
     if (_around.IsMeeting(start, start)) return;
-    // The ball has no room above the end, or between what is on both sides.
+    // The mouth only has a bend if the ball doesn't fit there, neither ahead of the ridge nor between the surfaces on
+    // both sides.
     if (!_around.IsMeeting(start, to + 2 * _radius * way) &&
         !_around.IsBallMeeting(to + _radius * way, 0.98 * _radius, use.triangle, other.triangle))
       return;
@@ -192,12 +196,12 @@ class FlatMouthFinder {
     ++_nbPlaces;
   }
 
-  // Whether the ball gets there, with nothing between.
+  // Returns whether the ball reaches the position `from + way`, with no surface between there and `from`.
   bool IsReachedFrom(const ZEOMathPoint& from, const ZEOMathVector& way) const {
     return _outside.isReached(from + way) && !_around.IsMeeting(from + 3 * _resolution / way.Norm() * way, from + way);
   }
 
-  // At the corner of a notch in a rim two ridges end in one plane. Both go on in the mouth, which stays flat there.
+  // Removes the bends at corners of notches in a rim, where two ridges end in one plane. The mouth stays flat there.
   void DropBendsAtNotches() {
     std::vector<char> isDropped(_nbPlaces);
     for (auto& [key, openings] : _openings) {
@@ -221,7 +225,7 @@ class FlatMouthFinder {
 
   // ---- Mouths, plane by plane ----
 
-  // Bends count only where the surfaces alone leave the plane open.
+  // Fills the openings in one plane. Bends are only added for those that the surfaces alone don't enclose.
   void FillOpenings(Openings& openings) {
     std::vector<PlaneCut::Place>& places = openings.places;
     const bool isBesideEnd = !std::ranges::all_of(places, &PlaneCut::Place::isAtBend);
@@ -243,7 +247,8 @@ class FlatMouthFinder {
     if (open.empty()) return;
     openings.boxOfBends.Add(openings.box);
     PlaneCut withBends(plane, _resolution);
-    // Of near vertices the first stays: so the ends of bends are the same in the planes on both sides.
+    // Of vertices near each other, the first one stays. As bends are added first, their ends are the same in the planes
+    // on both sides.
     for (const Bend& bend : openings.bends) withBends.AddBar(bend.start, bend.end);
     _around.Cut(plane, GetRoom(openings.boxOfBends), withBends);
     for (PlaneCut::Region& region : withBends.FillAround(open)) AddPart(region);
@@ -267,7 +272,8 @@ class FlatMouthFinder {
     _parts.push_back(std::move(part));
   }
 
-  // Parts on both sides of a bend are one mouth. One around a corner is there only for the end of a surface.
+  // Joins the parts on both sides of each bend into one mouth. Mouths around corners are only kept if a surface ends
+  // beside them.
   std::vector<Mouth> JoinParts() {
     ZEODisjointSets openings(_nbPlaces);
     for (const auto& [one, other] : _joined) openings.Join(one, other);
@@ -298,7 +304,8 @@ class FlatMouthFinder {
     return mouths;
   }
 
-  // As below the lid of a round box. A door goes around less of a tower.
+  // Returns whether the mouth leads around most of a wall, as below the lid of a round box. A door leads around less of
+  // a tower.
   static bool IsRoundabout(const std::vector<Triangle>& triangles) {
     constexpr double Most = 0.8;
     ZEOMathVector sum;
@@ -311,7 +318,7 @@ class FlatMouthFinder {
     return sum.Norm() < Most * area;
   }
 
-  // The bars of one triangle alone.
+  // Returns the bars that belong to a single triangle.
   static std::vector<std::array<ZEOMathPoint, 2>> GetRim(const std::vector<Triangle>& triangles) {
     const auto getKey = [](const ZEOMathPoint& point) { return std::tuple(point.GetX(), point.GetY(), point.GetZ()); };
     std::map<std::pair<decltype(getKey({})), decltype(getKey({}))>, std::pair<int, std::array<ZEOMathPoint, 2>>> uses;
@@ -337,10 +344,12 @@ class FlatMouthFinder {
   std::vector<char> _isFlatOutside;
   std::vector<int> _largestOfFacet;
   std::map<PlaneKey, Openings> _openings;
-  std::set<std::array<int, 3>> _openEnds;  // beside them: a flat surface, and a bar of it in both directions
+  std::set<std::array<int, 3>>
+      // The bars beside openings, in both directions: the flat surface and both vertices.
+      _openEnds;
   int _nbPlaces = 0;
   std::vector<MouthPart> _parts;
-  std::vector<std::pair<int, int>> _joined;  // places beside the same part
+  std::vector<std::pair<int, int>> _joined;  // openings beside the same part
 };
 
 }  // namespace

@@ -9,23 +9,27 @@
 
 class ZEOBoxTree;
 
-// What closes an opening, flush with the surface around it: a hole, a door that reaches down to the floor, or the slit
-// around a pin. Surfaces point away from matter, and mouths as they do.
+// A surface that closes an opening as the surface around it would continue: a hole, a door that reaches down to the
+// floor, or the slit around a pin. Surfaces face away from matter, and mouths face the same way.
 struct Mouth {
   std::vector<std::array<ZEOMathPoint, 3>> triangles;
-  bool isInSheet = false;       // which may face either way
-  bool isWide = false;          // The ball passes beside all surfaces.
-  bool isAroundCorner = false;  // as below the lid of a box
-  // Of one that isn't flat. Surfaces behind it may be near all over, as a wall is below its eaves, and close nothing.
+  bool isInSheet = false;       // beside a sheet without thickness: may face either way
+  bool isWide = false;          // at least as wide as the ball at all ends of surfaces
+  bool isAroundCorner = false;  // a hood, as below the lid of a box
+  // The border of a mouth that isn't flat; empty for a flat one. The width is measured from the border alone: surfaces
+  // behind the mouth may be near it everywhere, as a wall is below its eaves, and close nothing.
   std::vector<std::array<ZEOMathPoint, 2>> rim;
 };
 
-// Where a ball gets from outside.
+// What a ball reaches from outside.
 struct Outside {
   std::function<bool(const ZEOMathPoint&)> isReached;
-  std::vector<char> surfaces;  // those with a corner there, or not far behind an opening
+  std::vector<char>
+      // By surface: whether it has a corner that the ball reaches, or one not far behind an opening.
+      surfaces;
 };
 
-// Leaves out openings much wider than a ball of the radius. The surfaces stand in the order of their tree.
+// Returns the mouths of all openings that aren't much wider than a ball of this radius. The surfaces have to be in the
+// order of their tree.
 std::vector<Mouth> FindMouths(std::span<const std::array<ZEOMathPoint, 3>> surfaces, const ZEOBoxTree& tree,
                               double radius, double resolution, const Outside& outside);

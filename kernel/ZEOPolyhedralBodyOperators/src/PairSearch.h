@@ -67,9 +67,9 @@ class PairSearch {
         _bundles2(tree2.GetBundles()),
         _metric(metric) {}
 
-  // Many pairs of branches may be almost equally near. So first, one pair of leaves is measured for each. Then the most
-  // promising pair of branches is searched alone, followed by ever larger groups, each twice the size of the one
-  // before. The searches in a group run in parallel, and know all earlier results.
+  // Finds the closest pair. Many pairs of branches may be almost equally near. So first, one pair of leaves is measured
+  // for each. Then the most promising pair of branches is searched alone, followed by ever larger groups, each twice
+  // the size of the one before. The searches in a group run in parallel, and know all earlier results.
   ClosestPair Run() const {
     ZEOMathBox box = _tree1.GetBoxes().GetBox();
     box.Add(_tree2.GetBoxes().GetBox());

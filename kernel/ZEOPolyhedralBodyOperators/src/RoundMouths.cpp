@@ -22,8 +22,8 @@ class RimFinder {
             std::vector<Mouth>& mouths)
       : _around(around), _radius(radius), _resolution(resolution), _outside(outside), _mouths(mouths) {}
 
-  // The ends of a smooth surface run around its holes, and around itself. Where nothing is in the way they are the rims
-  // of openings, which end at the floor below a door.
+  // Follows the ends of each smooth surface, which run around its holes and around the surface itself. Where nothing
+  // blocks them, they are rims of openings. The rim of a door ends at the floor.
   void Run() {
     std::vector<char> isRound(_around.GetCount()), isOutside(_around.GetCount());
     for (int triangle = 0; triangle < _around.GetCount(); ++triangle) {
@@ -31,8 +31,8 @@ class RimFinder {
       isRound[surface] |= _around.GetFlat(triangle) != _around.GetFlat(surface);
       isOutside[surface] |= _outside.surfaces[triangle];
     }
-    std::map<std::pair<int, int>, const Use*> ends;  // by surface, and by the vertex where they start
-    std::set<std::pair<int, int>> followed;          // where others end
+    std::map<std::pair<int, int>, const Use*> ends;  // by surface and start vertex
+    std::set<std::pair<int, int>> followed;          // surfaces and vertices at which an end arrives
     _around.ForEachBar([&](std::span<const Use> uses) {
       if (_around.IsSmooth(uses)) return;
       for (const Use& use : uses) {
@@ -72,12 +72,14 @@ class RimFinder {
     });
   }
 
-  // Whether the ball gets before the surface. It may touch the inner side of a thin wall, too, through a hole in it.
+  // Returns whether the ball fits in front of the surface. It may also have touched the inner side of a thin wall,
+  // through a hole in it.
   bool IsInView(const Use& use) const {
     return _outside.isReached(_around.GetMiddle(use) + _radius * _around.GetNormal(use.triangle));
   }
 
-  // The surface lies on the left of its rim. Caps close an opening as well, unless there is a nook beside it.
+  // Adds the mouth within a rim that has a nook beside it. Other openings are closed by caps just as well. The surface
+  // lies on the left of its rim.
   void AddRim(const std::vector<const Use*>& ends) {
     const int flat = _around.GetFlat(ends.front()->triangle);
     if (std::ranges::all_of(ends, [&](const Use* use) { return _around.GetFlat(use->triangle) == flat; })) return;

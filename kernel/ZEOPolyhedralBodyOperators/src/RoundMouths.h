@@ -4,6 +4,6 @@
 
 class Surroundings;
 
-// Those of openings in round surfaces, which are found by their rims.
+// Adds the mouths of openings in round surfaces, which are found by their rims.
 void AddRoundMouths(const Surroundings& around, double radius, double resolution, const Outside& outside,
                     std::vector<Mouth>& mouths);

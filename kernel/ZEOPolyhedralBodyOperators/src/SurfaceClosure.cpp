@@ -283,8 +283,8 @@ int SurfaceClosure::FindSurface(const ZEOMathPoint& point, double limit) const {
   return nearest;
 }
 
-// Returns whether a side of a cell lies on a surface. Its corners have to be checked, too. Sides over a hole also lie
-// in the plane of the surface around it.
+// Returns whether a side of a cell lies on a surface. It isn't enough to check its corners: a side over a hole has them
+// in the same plane, too.
 bool SurfaceClosure::IsOnSurface(const Triangle& side) const {
   const int surface = FindSurface(GetMiddle(side), _resolution);
   if (surface < 0) return false;

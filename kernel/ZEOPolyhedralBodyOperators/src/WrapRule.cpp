@@ -104,9 +104,9 @@ void WrapRule::FindKinds() {
   }
 }
 
-// Matter is never merged with air, nor with the matter of another volume, even where a cap cuts off a splinter of it.
-// Small regions already belong to their main region; as long as gaps aren't known, they would connect a room and a gap
-// over caps (`goesThroughSmall`).
+// Merges the rooms on both sides of patches of this kind. Matter is never merged with air, nor with the matter of
+// another volume, even where a cap cuts off a splinter of it. Small regions already belong to their main region; as
+// long as gaps aren't known, they would connect a room and a gap over caps (`goesThroughSmall`).
 void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, bool goesThroughSmall) {
   const auto isSmall = [&](int region) { return _number[region] != region; };
   for (int patch = 0; patch < std::ssize(_kind); ++patch) {
@@ -122,8 +122,8 @@ void WrapRule::Join(Kind kind, const std::function<bool(int, int)>& isAllowed, b
   }
 }
 
-// Where the room behind a hood is too narrow for the ball, as between two blocks, the hood is replaced by caps: nooks
-// around such a slot belong to it.
+// Replaces hoods by caps if the room behind them is too narrow for the ball, as between two blocks: nooks around such a
+// slot belong to it.
 void WrapRule::OpenSlotsUnderHoods() {
   if (_options.hoods < 0) return;
   std::vector<double> underHood(_number.size());
@@ -168,7 +168,7 @@ void WrapRule::DropNooksAtMouths() {
   }
 }
 
-// Repeated, because one nook may lie behind another.
+// Drops all nooks. This is repeated, because one nook may lie behind another.
 void WrapRule::DropNooks() {
   for (bool isOneLess = true; isOneLess;) {
     isOneLess = false;
@@ -203,7 +203,7 @@ std::vector<double> WrapRule::GetOpenings(bool onlyOutside, bool withMouths) {
   return opening;
 }
 
-// Curtains only remain between gaps and rooms.
+// Returns, by room, whether it is a gap. Rooms on both sides of a curtain are merged, unless just one of them is a gap.
 std::vector<char> WrapRule::FindGaps() {
   if (_options.gapSize <= 0) return std::vector<char>(_number.size());
   std::vector<char> isGap = FindNarrowRooms(GetOpenings(false), _options.gapSize);
@@ -247,7 +247,7 @@ std::vector<char> WrapRule::FindNarrowRooms(const std::vector<double>& opening, 
   return isNarrow;
 }
 
-// A narrow room that is only open to another room where it widens is a corner of that room, and no gap.
+// Unmarks narrow rooms that are only open to another room where it widens: they are corners of that room, and no gaps.
 void WrapRule::TakeOutCorners(std::vector<char>& isNarrow) {
   std::vector<char> hasEnd(_number.size()), widens(_number.size());
   for (int patch = 0; patch < std::ssize(_kind); ++patch) {

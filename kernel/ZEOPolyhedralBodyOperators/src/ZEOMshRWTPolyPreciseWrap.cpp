@@ -4,7 +4,7 @@
 //  1. SurfaceClosure  rolls a ball as large as the widest opening around the bodies, in a Delaunay triangulation of
 //                     their points. What it can't reach is an alpha shape. Where it stops there are caps.
 //     Mouths and RoundMouths find what closes openings flush with their Surroundings, where a cap would lean.
-//  2. Curtains        are added where a gap between bodies may end at a cavity.
+//  2. Curtains        are added where a gap between bodies may end at a room.
 //  3. The arrangement divides space by the bodies and by all of these. If that leaves a leak, it is repeated with a
 //                     larger tolerance.
 //  4. WrapRule        merges what they divide needlessly, and distinguishes matter, cavities, gaps and the outside;

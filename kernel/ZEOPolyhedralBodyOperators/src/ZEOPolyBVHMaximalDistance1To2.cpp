@@ -79,8 +79,8 @@ class Search {
   void AddPart(Part&& part) {
     if (part.limit > _best.distance + _resolution) _parts.push(std::move(part));
   }
-  // An upper bound for the piece follows from the fact that the distance from a single element of tree 2 is largest at
-  // a corner.
+  // Adds a piece of an element, with an upper bound of its distances. This follows from the fact that the distance from
+  // a single element of tree 2 is largest at a corner.
   void AddPiece(Corners&& corners) {
     Part piece{HUGE_VAL, -1, std::move(corners)};
     const int count = static_cast<int>(piece.corners.size());

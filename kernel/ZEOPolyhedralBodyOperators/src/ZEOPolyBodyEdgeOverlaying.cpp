@@ -17,7 +17,7 @@ namespace {
 
 using Observer = ZEOPolyBodyEdgeOverlaying::Observer;
 
-// A place of an edge on the support, and where it is on the edge, as observers hear it.
+// A point of an edge on the support, and its position along the edge as observers get it.
 struct Spot {
   Place place;
   int rank = 0;
@@ -66,7 +66,7 @@ class Overlay {
   }
 
  private:
-  // Thousands of wires may have an end in common, where thousands of sheets meet.
+  // Searches each point only once: thousands of wires may have a common end, at which thousands of sheets meet.
   const Place& FindPlace(const ZEOMathPoint& point) {
     const auto [known, isNew] = _placeOf.try_emplace(point);
     if (isNew) known->second = _mesh.FindPlace(point);
@@ -115,8 +115,8 @@ class Overlay {
     return TellPiece(*edge.edge, piece);
   }
 
-  // An edge that is shorter than the tolerance may have all its points in one place. It is told all the same, else its
-  // wire would have a gap.
+  // Makes the piece for an edge that has all its points in one place, which can happen if it is shorter than the
+  // tolerance. Without this piece, its wire would have a gap.
   EdgePart MakePieceInPlace(const Spot& spot, int nbPoints) const {
     const SupportMesh::View view = _mesh.GetLowestView(spot.place.triangle, spot.place, spot.place);
     const ZEOPolyMeshPointDef place = _mesh.GetDef(spot.place, view);
@@ -128,12 +128,12 @@ class Overlay {
     return std::clamp((at - from) * way / way.SquareNorm(), 0.0, 1.0);
   }
 
-  // Points that can't be told apart are one, lest a way across an edge seem to follow it.
+  // Points that coincide within the resolution count as one. Otherwise, a path across an edge could seem to follow it.
   bool IsNear(const Place& one, const Place& other) const {
     return one.triangle >= 0 && other.triangle >= 0 && one.position.DistanceTo(other.position) <= _resolution;
   }
 
-  // Goes on with the piece through a triangle, or ends it and begins the next one.
+  // Continues the piece through a triangle, or ends it and begins the next one.
   HRESULT Go(int triangle, const Spot& from, const Spot& to, ZEOPolyEdge& edge, EdgePart& piece) {
     if (triangle < 0) return TellPiece(edge, piece);
     const SupportMesh::View view = _mesh.GetLowestView(triangle, from.place, to.place);
@@ -168,7 +168,7 @@ class Overlay {
     return ZEORef<ZEOIPolyCurve>(curve);
   }
 
-  // Two vertices of one triangle are joined by a bar.
+  // Two vertices of one triangle are always joined by a bar.
   static bool IsAlongBars(const EdgePart& piece) {
     const auto isVertex = [](const ZEOPolyMeshPointDef& place) { return place.GetType() == 1; };
     return !IsSame(piece.places[0], piece.places[1]) && std::all_of(piece.places.begin(), piece.places.end(), isVertex);

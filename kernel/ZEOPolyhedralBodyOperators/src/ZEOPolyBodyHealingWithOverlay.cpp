@@ -15,11 +15,12 @@
 
 namespace {
 
-// The matter that the faces enclose. The volumes of the body stay apart; where they overlap, the first one has it.
+// Keeps the matter that the faces enclose. The volumes of the body stay separate; a region in which they overlap
+// belongs to the first one.
 class SolidRule : public ZEOPolyArrangementRule {
  public:
   explicit SolidRule(const ZEOPolyArrangement& arrangement) : _matter(arrangement.GetNbRegions()) {
-    // All faces may have been turned the wrong way.
+    // All faces may be reversed.
     double sum = 0;
     for (int region = 1; region < arrangement.GetNbRegions(); ++region)
       sum += arrangement.GetWindingNumber(region, 0) * arrangement.GetVolume(region);
@@ -35,8 +36,8 @@ class SolidRule : public ZEOPolyArrangementRule {
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
 
-  // Faces that bound nothing stay when that is wanted; but not those between layers of matter, and in it only those
-  // that bounded nothing before.
+  // Faces that bound nothing are kept if the options say so, except for those between layers of matter. Inside matter,
+  // only those that bounded nothing before are kept.
   short KeepPatch(const ZEOPolyArrangement& arrangement, int patch) const override {
     const int front = arrangement.GetRegionInFront(patch), behind = arrangement.GetRegionBehind(patch);
     if (arrangement.GetWindingNumber(front, 0) != arrangement.GetWindingNumber(behind, 0)) return 0;
@@ -64,7 +65,7 @@ class PartitionIntoVolumes : public Arrangement::PartitionRule {
     assert(!onlyVoids || arrangement.GetOptions().KeepsDividingFaces());
   }
 
-  // Dividing faces give each piece the number of its main region.
+  // With dividing faces, the number of a piece is that of its main region.
   int GetMatter(const ZEOPolyArrangement& arrangement, int region) const override {
     const int main = PartitionRule::GetMatter(arrangement, region);
     return _onlyVoids && main > 0 && !arrangement.GetRegionSources(main).empty() ? 0 : main;
@@ -79,12 +80,12 @@ class PartitionIntoVolumes : public Arrangement::PartitionRule {
   bool _onlyVoids;
 };
 
-// All faces once, turned to agree with their neighbours. Where layers face both ways alike, as on the two sides of a
-// flap, nothing stays; but of shells that touch there one layer does, when full faces are wanted.
+// Keeps every face once, oriented like its neighbours. Where equally many layers face both ways, as on the two sides of
+// a flap, none is kept. But if different shells touch there, and full faces are kept, one layer stays.
 class SkinRule : public ZEOPolyArrangementRule {
  public:
   explicit SkinRule(const ZEOPolyArrangement& arrangement) : _sense(arrangement.GetNbPatches()) {
-    ZEOMapOfPtrToInt shellOf;  // Empty when no one asks.
+    ZEOMapOfPtrToInt shellOf;  // empty if full faces aren't kept
     if (arrangement.GetOptions().KeepsFullFaces()) shellOf = Arrangement::NumberShells(arrangement.GetOperand(0));
     for (int patch = 0; patch < std::ssize(_sense); ++patch) _sense[patch] = GetOwnSense(arrangement, patch, shellOf);
     _sense = Arrangement::GetAgreeingSenses(arrangement, std::move(_sense));
@@ -130,7 +131,7 @@ HRESULT ZEOPolyBodyHealingWithOverlay::Run(ZEOPolyBody* body, const ZEOMathTrans
   _closing.reset();
   _closed.Reset();
   if (!body) return E_FAIL;
-  // The overlay closes what lies within its own tolerance.
+  // The arrangement itself closes gaps within its tolerance.
   const bool isToClose = _options.GetFillHoles() || _options.GetHealingGap() > _options.GetEffectiveTolerance();
   if (isToClose && HasBorders(*body)) {
     if (CloseBorders(*body, transformation) < 0) return E_FAIL;

@@ -46,7 +46,8 @@ Sight Look(const ZEOMathPoint& point, const ZEOIPolyMesh& mesh, double resolutio
 
 }  // namespace
 
-// A closed skin turns around the point a whole number of times, whatever its form. An opening takes its own share off.
+// Adds up the solid angles of the faces, seen from the point, as shares of a sphere. For closed skins, the sum is a
+// whole number (the winding number), whatever their form. With an opening, it isn't, and the run fails.
 HRESULT ZEOPolyBodyInclusion::Run(const ZEOMathPoint& point, ZEOPolyBody& body, void*, int) const {
   const Checks::FaceSides sides(body);
   double turns = 0;

@@ -45,8 +45,8 @@ class CommonAreas {
     short sense;
     bool isBorder;
     double length;
-    int side;  // for a border: 1 if the normals put the area on its left on operand 0, -1 on its right, 0 if they don't
-               // tell
+    // For a border: 1 if the area is on its left on operand 0, -1 if on its right, 0 if the normals don't show it.
+    int side;
   };
 
   void LookAt(int bar, Arrangement::UnionFind& areas) {
@@ -112,8 +112,9 @@ class CommonAreas {
     return (sum > 0) - (sum < 0);
   }
 
-  // Where an operand ends at the border of an area, the line runs the same way around as most of the rest of the
-  // border. Areas no wider than the tolerance don't count as common: surfaces just cross there.
+  // Sets the direction of the lines along borders of common areas. Where an operand ends there, the line runs the same
+  // way around as most of the rest of the border. Areas no wider than the tolerance don't count as common: surfaces
+  // just cross there.
   void SetSenses(Arrangement::UnionFind& areas) {
     struct Area {
       double size = 0, border = 0, onLeft = 0;

@@ -34,7 +34,7 @@ class NarySplitRule : public ZEOPolyArrangementRule {
   }
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _matter[region]; }
-  // A cutter leaves no trace on a volume that it may not cut.
+  // A cutter isn't a source of faces if it may not cut the volumes beside them.
   bool IsSourceOfFace(const ZEOPolyArrangement& arrangement, int patch, int operand) const override {
     return operand == Body || _cutsFaces ||
            MayCutOneOf(arrangement.GetRegionSources(arrangement.GetRegionBehind(patch)), operand) ||
@@ -70,7 +70,8 @@ class NarySplitRule : public ZEOPolyArrangementRule {
       return source.operand == Body || (!_cutsFaces && MayCutOneOf(volumes, source.operand));
     });
   }
-  // Where a cutter lies on faces, its triangles don't cut them, but other parts of it that stand there do.
+  // Returns whether the bar lies inside an area in which the cutter lies on faces. The cutter's triangles don't cut
+  // faces there, but other parts of it that stand on them do.
   static bool IsInCommonArea(const ZEOPolyArrangement& arrangement, int bar, int cutter) {
     int nbCommon = 0;
     for (const auto& at : arrangement.GetPatchesAtBar(bar)) {
@@ -138,7 +139,8 @@ HRESULT ZEOPolyBodyNarySplitter::Run() {
   return _arrangement ? S_OK : E_FAIL;
 }
 
-// Cutters that extend over all volumes would otherwise all cross each other, although each cuts only a few volumes.
+// Reduces each cutter to the surroundings of the volumes that it cuts. Otherwise, cutters that extend over all volumes
+// would all cross each other.
 void ZEOPolyBodyNarySplitter::LimitCutters() {
   std::map<int, ZEOMathBox> places;  // by cutter
   for (const auto& [volume, cutters] : _cutters) {
@@ -147,7 +149,7 @@ void ZEOPolyBodyNarySplitter::LimitCutters() {
   }
   for (auto& [number, place] : places) {
     ZEOPolyBody& cutter = *_splitters[number - 1];
-    // the border of the part has to stay away from the volumes
+    // The border of the part has to stay away from the volumes.
     place.Inflate(place.GetLow().DistanceTo(place.GetHigh()) / 10);
     if (place.IsContaining(Arrangement::GetBox(cutter))) continue;
     Part part{ZEORef<ZEOPolyBody>(), Arrangement::FirstStage(1, number + 1)};

@@ -222,7 +222,7 @@ class Cutter {
   bool _hasAreas = false;
   std::vector<ZEOMathPoint2D> _touched;  // corners in the plane of triangles that lie on one side of it
 
-  // the face that is being cut
+  // The face that is being cut.
   ZEOPolyFace* _face = nullptr;
   const ZEOMathPoint* _positions = nullptr;
   ZEOMapOfIntToPtr _inPlane;    // mesh vertex -> place

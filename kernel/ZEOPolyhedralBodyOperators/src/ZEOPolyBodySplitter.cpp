@@ -25,7 +25,7 @@ class SplitRule : public ZEOPolyArrangementRule {
   }
 
   int GetMatter(const ZEOPolyArrangement&, int region) const override { return _isSolid ? _matter[region] : 0; }
-  // A surface that cuts is there as a whole. What of a solid is connected beyond the part shows later.
+  // A cutting surface is always complete. How the pieces of a solid are connected outside the part is found out later.
   unsigned char NeedsWholeBodies(const ZEOPolyArrangement& arrangement) const override {
     return arrangement.IsSolid(Cutter);
   }

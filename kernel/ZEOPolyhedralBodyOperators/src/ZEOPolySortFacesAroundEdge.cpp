@@ -217,7 +217,7 @@ HRESULT ZEOPolySortFacesAroundEdge(const ZEOEdge& edge, const ZEOListPtrZEOFace&
       sheets.push_back({position, faces[position], shells[position], side, orientations[position], {}});
     }
   }
-  // operators may have moved each of two sheets by a little more than the resolution
+  // Operators may have moved each of two sheets by a little more than the resolution.
   const double clearGap = 3 * edge.GetContainer()->GetTolerance().GetResolution();
   SortedSheets sorted;
   std::vector<double> gaps(2, HUGE_VAL);

@@ -152,8 +152,8 @@ class MatterChecker {
     return true;
   }
 
-  // Two skins can coincide. Then matter lies in the void that it fills, and of two equal ones, each would lie in the
-  // other.
+  // Returns whether a skin lies inside another one. If both coincide, matter lies in the void that it fills, and two
+  // skins of the same kind lie in each other.
   bool IsInside(int skin, int other) {
     if (skin == other || _skins[other].sense == 0) return false;
     const HRESULT answer = _nesting.IsEnclosing({{other, 1}}, skin);
