@@ -138,7 +138,7 @@ void BoxTree::HubTreeMaker::AddSpines(std::span<const Spine> spines, RawVector<H
 
 void BoxTree::HubTreeMaker::AddShelf(const Spine& spine, std::vector<int> items, std::span<const Hubs> hubsOf) {
   const auto getHubsOfVertices = [&](int k) {
-    const auto [own, a, b, c] = hubsOf[items[k]];
+    const auto [shelf, a, b, c] = hubsOf[items[k]];
     return Hubs{a, b, c, -1};
   };
   const RawVector<Item> boxes = Tabulate(items.size(), ShortBlock, [&](int k) {
@@ -190,9 +190,9 @@ void BoxTree::HubTreeMaker::AddBook(int from, int to, std::vector<int> items) {
 
 BoxTree::HubTreeMaker::Arc BoxTree::HubTreeMaker::GetArc(int hub, int item) const {
   const Checks::Corners corners = _getCorners(item);
-  const int own = static_cast<int>(std::ranges::find(_vertex[item], hub) - _vertex[item].begin());
-  const Real3 one = ToReal(corners.at[(own + 1) % corners.count] - corners.at[own]),
-              two = ToReal(corners.at[(own + corners.count - 1) % corners.count] - corners.at[own]);
+  const int corner = static_cast<int>(std::ranges::find(_vertex[item], hub) - _vertex[item].begin());
+  const Real3 one = ToReal(corners.at[(corner + 1) % corners.count] - corners.at[corner]),
+              two = ToReal(corners.at[(corner + corners.count - 1) % corners.count] - corners.at[corner]);
   constexpr double rounding = 1e-14;
   // Apart from the hub, two items come near each other only along the bar of one of them that lies opposite the hub.
   return {GetUnit(one), GetUnit(two), GetSpread(GetDistanceToBar(one, two), _gap) + 0.5 * _slack + rounding};
@@ -208,7 +208,9 @@ Box BoxTree::HubTreeMaker::GetBoxFrom(int hub, int item) const {
 ZEOSlantBox BoxTree::HubTreeMaker::GetSlantBoxFrom(int hub, int item) const {
   constexpr double scale = 0x1p39;
   const auto& [one, two, margin] = GetArc(hub, item);
-  const auto toPoint = [](const Real3& way) { return ZEOMathPoint(scale * way[0], scale * way[1], scale * way[2]); };
+  const auto toPoint = [](const Real3& direction) {
+    return ZEOMathPoint(scale * direction[0], scale * direction[1], scale * direction[2]);
+  };
   return ZEOSlantBox::Around(std::array{toPoint(one), toPoint(two), toPoint(GetUnit(one + two))}, scale * margin);
 }
 
@@ -219,13 +221,13 @@ ZEOSlantBox BoxTree::HubTreeMaker::GetSlantBoxFrom(int hub, int item) const {
 Box BoxTree::HubTreeMaker::GetBoxAround(int from, int to, int item) const {
   const Checks::Corners corners = _getCorners(item);
   const auto isApex = [&](int vertex) { return vertex != from && vertex != to; };
-  const int own = static_cast<int>(std::ranges::find_if(_vertex[item], isApex) - _vertex[item].begin());
+  const int apex = static_cast<int>(std::ranges::find_if(_vertex[item], isApex) - _vertex[item].begin());
   // All items are measured from the same end of the bar.
-  const int start = _vertex[item][(own + 1) % 3] == from ? (own + 1) % 3 : (own + 2) % 3;
-  const Real3 along = ToReal(corners.at[3 - own - start] - corners.at[start]),
-              way = ToReal(corners.at[own] - corners.at[start]);
-  const double length = GetLength(along), farthest = std::max(GetLength(way), GetLength(way - along));
-  const Real3 up = way - (Dot(way, along) / (length * length)) * along;
+  const int start = _vertex[item][(apex + 1) % 3] == from ? (apex + 1) % 3 : (apex + 2) % 3;
+  const Real3 along = ToReal(corners.at[3 - apex - start] - corners.at[start]),
+              toApex = ToReal(corners.at[apex] - corners.at[start]);
+  const double length = GetLength(along), farthest = std::max(GetLength(toApex), GetLength(toApex - along));
+  const Real3 up = toApex - (Dot(toApex, along) / (length * length)) * along;
   const double height = GetLength(up), rounding = 1e-14 * farthest / height;
   if (!(rounding < 1)) return MakeBox({{0, 0, 0}}, 2);
   return MakeBox({GetUnit(up)}, GetSpread(0.5 * height * (length - _gap) / farthest, _gap) + 0.5 * _slack + rounding);

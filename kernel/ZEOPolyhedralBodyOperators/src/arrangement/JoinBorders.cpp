@@ -62,11 +62,11 @@ class BorderJoiner {
     for (int i = 0; i < static_cast<int>(_borders.GetVertices().size()); ++i) {
       const Borders::Vertex& vertex = _borders.GetVertices()[i];
       if (!vertex.isShared) continue;
-      const int own = GetBandVertex(i), kept = GetBandVertex(_borders.Find(i));
-      _band.mergedInto[own] = kept;
-      _band.shared[own] = 1;
-      isMoved[own] = own != kept;
-      if (vertex.isMoved) move(own, vertex.place);
+      const int merged = GetBandVertex(i), kept = GetBandVertex(_borders.Find(i));
+      _band.mergedInto[merged] = kept;
+      _band.shared[merged] = 1;
+      isMoved[merged] = merged != kept;
+      if (vertex.isMoved) move(merged, vertex.place);
     }
     for (const Follower& follower : _followers) {
       const int vertex = _mesh.selection.bandVertex[follower.number];
@@ -91,20 +91,21 @@ class BorderJoiner {
       for (int vertex : line.vertex) chain.push_back(GetBandVertex(vertex));
       if (chain.front() > chain.back()) std::reverse(chain.begin(), chain.end());
       // Each step counts as longer by `least`, so that no two vertices get the same share.
-      double whole = 0, way = 0;
+      double whole = 0, covered = 0;
       for (std::size_t i = 1; i < chain.size(); ++i) whole += GetLength(chain[i - 1], chain[i]);
       const double least = std::max(whole, 1.0) / SharePlane::Whole * 0x1p10;
       whole += least * static_cast<double>(chain.size());
       for (std::size_t i = 1; i + 1 < chain.size(); ++i) {
-        way += GetLength(chain[i - 1], chain[i]) + least;
-        entries.push_back({Bar(chain.front(), chain.back()), {chain[i], std::rint(way / whole * SharePlane::Whole)}});
+        covered += GetLength(chain[i - 1], chain[i]) + least;
+        entries.push_back(
+            {Bar(chain.front(), chain.back()), {chain[i], std::rint(covered / whole * SharePlane::Whole)}});
       }
     }
     SetSnapped(_band, entries);
   }
   double GetLength(int one, int two) const {
-    const Real3 way = ToReal(_band.place[one] - _band.place[two]);
-    return std::sqrt(Dot(way, way));
+    const Real3 gap = ToReal(_band.place[one] - _band.place[two]);
+    return std::sqrt(Dot(gap, gap));
   }
 
   // Divides the triangles beside borders. A bar inside a face may have got the same ends as a border: it stays whole.

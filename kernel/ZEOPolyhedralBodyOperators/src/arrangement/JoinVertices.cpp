@@ -41,8 +41,8 @@ class VertexGrid {
         for (cell[2] = from[2]; cell[2] <= to[2]; ++cell[2])
           for (int other = _first[GetSlot(cell)]; other >= 0; other = _next[other]) {
             if (other >= vertex) continue;
-            const Real3 way = ToReal(_band.place[other] - _band.place[vertex]);
-            const double square = Dot(way, way);
+            const Real3 gap = ToReal(_band.place[other] - _band.place[vertex]);
+            const double square = Dot(gap, gap);
             if (square > least || (square == least && nearest >= 0 && other > nearest)) continue;
             if (!test(other, square)) continue;
             least = square;
@@ -100,8 +100,8 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
   for (int vertex = 0; vertex < count; ++vertex) {
     if (target[vertex] < 0) continue;
     const int place = band.Find(target[vertex]);
-    const Real3 way = ToReal(band.place[place] - band.place[vertex]);
-    if (Dot(way, way) > std::pow(Limits::FarthestMove * tolerance, 2)) continue;
+    const Real3 move = ToReal(band.place[place] - band.place[vertex]);
+    if (Dot(move, move) > std::pow(Limits::FarthestMove * tolerance, 2)) continue;
     band.mergedInto[vertex] = place;
     band.shared[vertex] = band.shared[place] = 1;
   }

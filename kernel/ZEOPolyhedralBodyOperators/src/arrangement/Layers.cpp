@@ -15,10 +15,10 @@ using Core = ZEOPolyArrangement::Core;
 // Returns the only operand that is no tool, if it is a surface of several faces that may not meet itself. Otherwise
 // returns -1.
 int FindCutSurface(std::span<const Operand> operands) {
-  const auto isTool = [](const Operand& own) { return own.isTool; };
-  const auto own = std::ranges::find_if_not(operands, isTool);
+  const auto isTool = [](const Operand& operand) { return operand.isTool; };
+  const auto cut = std::ranges::find_if_not(operands, isTool);
   if (std::ranges::count_if(operands, isTool) + 1 != std::ssize(operands)) return -1;
-  return own->isSurface && own->cell.size() > 1 && !own->inside ? static_cast<int>(own - operands.begin()) : -1;
+  return cut->isSurface && cut->cell.size() > 1 && !cut->inside ? static_cast<int>(cut - operands.begin()) : -1;
 }
 
 // Returns the layer of each part: the lowest one that no overlapping part has (a greedy colouring).
@@ -116,7 +116,7 @@ class LayerMaker {
     std::vector<std::unique_ptr<Core>> layers;
     for (int layer = 0; layer <= std::ranges::max(layerOf); ++layer) {
       std::vector<bool> isShown;
-      for (const int own : layerOfFace) isShown.push_back(own == layer);
+      for (const int number : layerOfFace) isShown.push_back(number == layer);
       layers.push_back(ShowFaces(isShown));
       layers.back()->passages = passages;
     }

@@ -260,9 +260,9 @@ class Layout::Chains {
         _isDone(_signature.size()) {
     std::vector<std::pair<int, int>> at(_next.size());  // vertex and edge bar
     ForEach(_signature.size(), ShortBlock, [&](int i) {
-      const EdgeBar& own = layout.edgeBars[i];
-      if (!own.whole) _signature[i] = layout.GetSignature(own);
-      const Bar ends = layout.GetEnds(own);
+      const EdgeBar& edgeBar = layout.edgeBars[i];
+      if (!edgeBar.whole) _signature[i] = layout.GetSignature(edgeBar);
+      const Bar ends = layout.GetEnds(edgeBar);
       at[2 * i] = {ends.a, i};
       at[2 * i + 1] = {ends.b, i};
     });
@@ -405,8 +405,8 @@ Layout::EdgeCopy Layout::FindCopy(const Edge& edge, int operand) const {
   int merged = -1;  // an operand of which several cells were merged here
   const int record = edgeBars[edge.bar].record;
   const std::span marks = _core.GetMarks(_core.bar[record]);
-  const std::span own = std::ranges::equal_range(marks, operand, {}, &ZEOPolyArrangement::Core::BarMark::operand);
-  for (const auto& mark : operand < 0 ? marks : own) {
+  const std::span ofOperand = std::ranges::equal_range(marks, operand, {}, &ZEOPolyArrangement::Core::BarMark::operand);
+  for (const auto& mark : operand < 0 ? marks : ofOperand) {
     const OperandBody& body = *_core.operand[mark.operand];
     const std::vector<int>& vertex = body.edge[mark.edge].vertex;
     if (body.move || vertex.size() != edge.vertex.size()) continue;
@@ -416,8 +416,8 @@ Layout::EdgeCopy Layout::FindCopy(const Edge& edge, int operand) const {
       merged = mark.operand;
       continue;
     }
-    const auto isSame = [&](int own, int image) {
-      return _mesh.GetOperandVertex(mark.operand, own) == image && _mesh.IsInPlace(mark.operand, own);
+    const auto isSame = [&](int number, int image) {
+      return _mesh.GetOperandVertex(mark.operand, number) == image && _mesh.IsInPlace(mark.operand, number);
     };
     if (std::equal(vertex.begin(), vertex.end(), edge.vertex.begin(), isSame)) return {mark.operand, mark.edge, 1};
     if (std::equal(vertex.rbegin(), vertex.rend(), edge.vertex.begin(), isSame)) return {mark.operand, mark.edge, -1};
@@ -427,9 +427,9 @@ Layout::EdgeCopy Layout::FindCopy(const Edge& edge, int operand) const {
 
 Layout::Uses Layout::GetUses(const Edge& edge) const {
   if (edge.ownUses.empty()) return _choice.GetUses(_core.bar[edgeBars[edge.bar].record]);
-  Uses own;
-  for (const BarUse& use : edge.ownUses) own.push_back(use);
-  return own;
+  Uses uses;
+  for (const BarUse& use : edge.ownUses) uses.push_back(use);
+  return uses;
 }
 
 // Two faces in the same volume, or in none, continue each other as one shell where no third such face meets them. They

@@ -24,9 +24,9 @@ struct FaceAtEdge {
 };
 
 ZEOMathVector GetWay(const Operand& flat, int from, int to, int beside) {
-  ZEOMathVector way = GetHeight(flat.position[from], flat.position[to], flat.position[beside]);
-  way.Normalize();
-  return way;
+  ZEOMathVector height = GetHeight(flat.position[from], flat.position[to], flat.position[beside]);
+  height.Normalize();
+  return height;
 }
 
 // Returns the faces at all edges, sorted by edge. The first bar of an edge stands for all of it.
@@ -43,7 +43,7 @@ std::vector<FaceAtEdge> FindFacesAtEdges(const OperandBody& operand) {
     for (int k = 0; k < 3; ++k) {
       const int from = flat.corner[triangle][k], to = flat.corner[triangle][(k + 1) % 3];
       const std::pair<int, int> bar = std::minmax(from, to);
-      for (const auto& [own, edge] :
+      for (const auto& [ends, edge] :
            std::ranges::equal_range(bars, bar, {}, [](const auto& each) { return each.first; }))
         faces.push_back({edge, flat.GetCell(triangle), GetWay(flat, from, to, flat.corner[triangle][(k + 2) % 3])});
     }
@@ -129,8 +129,8 @@ std::vector<int> FindLeaves(const OperandBody& operand) {
     for (const int edge : edgesOf[i]) leaf[i] = std::max(leaf[i], taken[edge].nbFirst);
     while (std::ranges::any_of(edgesOf[i], [&](int edge) { return taken[edge].leaf.contains(leaf[i]); })) ++leaf[i];
     for (const int edge : edgesOf[i]) {
-      Taken& own = taken[edge];
-      for (own.leaf.insert(leaf[i]); own.leaf.contains(own.nbFirst);) ++own.nbFirst;
+      Taken& atEdge = taken[edge];
+      for (atEdge.leaf.insert(leaf[i]); atEdge.leaf.contains(atEdge.nbFirst);) ++atEdge.nbFirst;
     }
   }
   return leaf;

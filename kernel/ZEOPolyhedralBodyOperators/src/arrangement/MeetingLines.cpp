@@ -42,9 +42,10 @@ bool IsDoubtful(const Core& core, int bar, const Cutter& one, const Cutter& two)
   const std::vector<ZEOMathVector> heights = GetHeights(core, bar, one), others = GetHeights(core, bar, two);
   if (IsAnyLow(core, heights) || IsAnyLow(core, others)) return true;
   const double width = GetNarrowWidth(core);
-  for (const ZEOMathVector& own : heights)
+  for (const ZEOMathVector& height : heights)
     for (const ZEOMathVector& other : others)
-      if (own != other && own * other > 0 && (own ^ other).Norm() < width * std::max(own.Norm(), other.Norm()))
+      if (height != other && height * other > 0 &&
+          (height ^ other).Norm() < width * std::max(height.Norm(), other.Norm()))
         return true;
   return false;
 }
@@ -141,8 +142,8 @@ class MeetingLines::Finder {
   }
 
   // Returns whether the mark stands for a free edge of the operand.
-  bool IsOfWire(const Core::BarMark& mark, const Cutter& own) const {
-    return mark.operand == own.operand && _core.operand[mark.operand]->edge[mark.edge].isFree;
+  bool IsOfWire(const Core::BarMark& mark, const Cutter& wire) const {
+    return mark.operand == wire.operand && _core.operand[mark.operand]->edge[mark.edge].isFree;
   }
   // Returns for each vertex whether it is on a wire of the operand. Returns nothing if there are no wires.
   std::vector<unsigned char> FindWireVertices(const Cutter& operand) const {
@@ -175,9 +176,9 @@ class MeetingLines::Finder {
   bool IsLeavingTowards(const std::vector<std::pair<int, int>>& leaving, int from, int to) const {
     constexpr double Along = 0.99;
     const auto getWay = [&](int end) {
-      ZEOMathVector way = _core.mesh->GetPosition(end) - _core.mesh->GetPosition(from);
-      way.Normalize();
-      return way;
+      ZEOMathVector direction = _core.mesh->GetPosition(end) - _core.mesh->GetPosition(from);
+      direction.Normalize();
+      return direction;
     };
     return std::ranges::any_of(std::ranges::equal_range(leaving, from, {}, &std::pair<int, int>::first),
                                [&](const auto& bar) { return getWay(bar.second) * getWay(to) > Along; });
@@ -324,10 +325,10 @@ class MeetingLines::Finder {
       const int taken = GetFound(link).sense * (link.from < link.to ? sense : -sense);
       return taken == 0 || (taken < 0 && ways == Ways::All);
     };
-    const std::vector<const Link*> way = FindWay(start, isTarget, isOpen);
-    if (way.empty()) return false;
-    Node& end = _node[way.front()->to];
-    for (const Link* link : way)
+    const std::vector<const Link*> path = FindWay(start, isTarget, isOpen);
+    if (path.empty()) return false;
+    Node& end = _node[path.front()->to];
+    for (const Link* link : path)
       GetFound(*link).sense += static_cast<signed char>(link->from < link->to ? sense : -sense);
     _node[start].flow -= sense;
     if (end.flow != 0) end.flow += end.flow > 0 ? -1 : 1;
@@ -341,15 +342,15 @@ class MeetingLines::Finder {
     using Entry = std::pair<double, int>;
     std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
     std::vector<int> reached{start};
-    std::vector<const Link*> way;
+    std::vector<const Link*> path;
     _node[start].way = 0;
     open.emplace(0, start);
-    while (!open.empty() && way.empty()) {
+    while (!open.empty() && path.empty()) {
       const auto [length, number] = open.top();
       open.pop();
       if (length > _node[number].way) continue;
       if (number != start && isTarget(_node[number]))
-        for (const Link* link = _node[number].last; link; link = _node[link->from].last) way.push_back(link);
+        for (const Link* link = _node[number].last; link; link = _node[link->from].last) path.push_back(link);
       for (const Link& link : std::ranges::equal_range(_link, number, {}, &Link::from)) {
         Node& next = _node[link.to];
         if (length + link.length >= next.way || !isOpen(link)) continue;
@@ -363,7 +364,7 @@ class MeetingLines::Finder {
       _node[node].way = 1e300;
       _node[node].last = nullptr;
     }
-    return way;
+    return path;
   }
 
   // Groups areas whose outlines touch. Lines that reach one area of a group pass through the whole group.
@@ -437,7 +438,7 @@ class MeetingLines::Finder {
 MeetingLines::MeetingLines(const Core& core, const Cutter& one, const Cutter& two) {
   const std::vector<int>& others = core.cutters.GetPlace(one).bar;
   std::ranges::copy_if(core.cutters.GetPlace(two).bar, std::back_inserter(_common),
-                       [&](int own) { return std::ranges::binary_search(others, own); });
+                       [&](int bar) { return std::ranges::binary_search(others, bar); });
   Finder(core, one, two, *this).Run();
 }
 

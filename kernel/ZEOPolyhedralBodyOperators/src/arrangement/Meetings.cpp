@@ -223,12 +223,12 @@ class MeetingFinder {
   // Returns the corners by which the tree recognises common vertices. Vertices that coincide count as one, unless the
   // element would lose a corner by that.
   std::array<int, 3> GetVerticesForTree(int element) const {
-    const std::array<int, 3>& own = _elements.vertex[element];
-    std::array<int, 3> first = own;
+    const std::array<int, 3>& vertices = _elements.vertex[element];
+    std::array<int, 3> first = vertices;
     for (int& vertex : first)
       if (vertex >= 0) vertex = _firstAt[vertex];
     const auto [a, b, c] = first;
-    return a == b || a == c || (b == c && b >= 0) ? own : first;
+    return a == b || a == c || (b == c && b >= 0) ? vertices : first;
   }
 
   // Adds contacts at vertices that coincide. Where many elements meet, the tree leaves out pairs that go off in
@@ -270,18 +270,18 @@ class MeetingFinder {
   // is only reported in contact with one other.
   void AddMeetingsAtHinge(int number, std::span<const int> groups, std::vector<Meeting>& meetings) const {
     const Hinge& hinge = _hinges[number];
-    const std::vector<int>& own = _atHinge[number];
+    const std::vector<int>& elements = _atHinge[number];
     BoxTree tree;
-    tree.Build(own.size(), [&](int i) {
-      const WideOutline outline = Extend(own[i], GetCorners(own[i]));
-      return BoxTree::Item{hinge.GetBox(outline, GetSlack()), groups.empty() ? BoxTree::Everyone : groups[own[i]]};
+    tree.Build(elements.size(), [&](int i) {
+      const WideOutline outline = Extend(elements[i], GetCorners(elements[i]));
+      return BoxTree::Item{hinge.GetBox(outline, GetSlack()), groups.empty() ? BoxTree::Everyone : groups[elements[i]]};
     });
     const auto found = tree.Collect<Meeting>([&](int i, int j, std::vector<Meeting>& list) {
-      Meeting meeting{{own[i], own[j]}, ZEOPolyMeeting::Contact, 0, 0};
+      Meeting meeting{{elements[i], elements[j]}, ZEOPolyMeeting::Contact, 0, 0};
       if (Test(meeting)) list.push_back(meeting);
     });
     meetings.insert(meetings.end(), found.begin(), found.end());
-    if (_withContacts) AddContactsAtHinge(hinge, own, groups, meetings);
+    if (_withContacts) AddContactsAtHinge(hinge, elements, groups, meetings);
   }
 
   struct Page {
@@ -289,12 +289,13 @@ class MeetingFinder {
     int part, element;
   };
 
-  void AddContactsAtHinge(const Hinge& hinge, std::span<const int> own, std::span<const int> groups,
+  void AddContactsAtHinge(const Hinge& hinge, std::span<const int> elements, std::span<const int> groups,
                           std::vector<Meeting>& meetings) const {
     std::vector<Page> pages;
-    const RawVector<int> parts = groups.empty() ? GetPartsAtHinge(hinge, own) : RawVector<int>();
-    for (int i = 0; i < std::ssize(own); ++i)
-      pages.push_back({hinge.GetStretch(GetCorners(own[i])), groups.empty() ? parts[i] : groups[own[i]], own[i]});
+    const RawVector<int> parts = groups.empty() ? GetPartsAtHinge(hinge, elements) : RawVector<int>();
+    for (int i = 0; i < std::ssize(elements); ++i)
+      pages.push_back(
+          {hinge.GetStretch(GetCorners(elements[i])), groups.empty() ? parts[i] : groups[elements[i]], elements[i]});
     AddContactsOnTheWay(pages, meetings);
     for (Page& page : pages) page.stretch = {-page.stretch.to, -page.stretch.from};
     AddContactsOnTheWay(pages, meetings);
@@ -317,13 +318,13 @@ class MeetingFinder {
     }
   }
   // Returns the part of each element at the hinge. Elements with a common vertex there belong to one part.
-  RawVector<int> GetPartsAtHinge(const Hinge& hinge, std::span<const int> own) const {
-    Arrangement::UnionFind joined(static_cast<int>(own.size()));
+  RawVector<int> GetPartsAtHinge(const Hinge& hinge, std::span<const int> elements) const {
+    Arrangement::UnionFind joined(static_cast<int>(elements.size()));
     std::unordered_map<int, int> firstAt;
-    for (int i = 0; i < std::ssize(own); ++i)
-      for (const int vertex : _elements.vertex[own[i]])
+    for (int i = 0; i < std::ssize(elements); ++i)
+      for (const int vertex : _elements.vertex[elements[i]])
         if (vertex >= 0 && hinge.IsOn(_place[vertex])) joined.Join(firstAt.try_emplace(vertex, i).first->second, i);
-    return Tabulate(own.size(), LongBlock, [&](int i) { return joined.Find(i); });
+    return Tabulate(elements.size(), LongBlock, [&](int i) { return joined.Find(i); });
   }
 
   void BuildTree(std::span<const int> groups) {
@@ -433,8 +434,9 @@ class MeetingFinder {
 
   bool HaveCommonPlace(int element, int other) const {
     return std::ranges::any_of(_elements.vertex[element], [&](int vertex) {
-      return vertex >= 0 && std::ranges::any_of(_elements.vertex[other],
-                                                [&](int own) { return own >= 0 && _firstAt[own] == _firstAt[vertex]; });
+      return vertex >= 0 && std::ranges::any_of(_elements.vertex[other], [&](int corner) {
+               return corner >= 0 && _firstAt[corner] == _firstAt[vertex];
+             });
     });
   }
 

@@ -33,12 +33,12 @@ class Mesh {
     const int operand = FindOperand(_triangleOffset, triangle);
     return {operand, triangle - _triangleOffset[operand], 1};
   }
-  // Returns the sources of any triangle. `own` stores that of a triangle outside the band, so it has to outlive the
+  // Returns the sources of any triangle. `only` stores that of a triangle outside the band, so it has to outlive the
   // result.
-  std::span<const SourceTriangle> GetSources(int triangle, SourceTriangle& own) const {
+  std::span<const SourceTriangle> GetSources(int triangle, SourceTriangle& only) const {
     if (IsInBand(triangle)) return band.sources[GetElement(triangle).sources];
-    own = GetSource(triangle);
-    return {&own, 1};
+    only = GetSource(triangle);
+    return {&only, 1};
   }
 
   // Returns the number in the mesh of a vertex of the band. If the vertex hasn't moved, that is the number of the
@@ -82,8 +82,8 @@ class Mesh {
   int GetNode(int vertex) const {
     const auto& offset = selection.vertexOffset;
     if (vertex >= offset.back()) return _nodeOffset.back() + vertex - offset.back();
-    const int k = FindOperand(offset, vertex), own = vertex - offset[k];
-    return _nodeOffset[k] + (operands[k].nodeOf ? operands[k].nodeOf[own] : own);
+    const int k = FindOperand(offset, vertex), number = vertex - offset[k];
+    return _nodeOffset[k] + (operands[k].nodeOf ? operands[k].nodeOf[number] : number);
   }
   // Returns the nodes of a triangle outside the band.
   std::array<int, 3> GetNodes(int triangle) const {

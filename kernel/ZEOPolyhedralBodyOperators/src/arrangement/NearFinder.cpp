@@ -40,19 +40,19 @@ class NearFinder::Room {
   }
 
   bool Has(int vertex) const {
-    const Real3 way = ToReal(_band.place[vertex]) - _middle;
-    return std::fabs(way[0]) <= _half[0] && std::fabs(way[1]) <= _half[1] && std::fabs(way[2]) <= _half[2];
+    const Real3 offset = ToReal(_band.place[vertex]) - _middle;
+    return std::fabs(offset[0]) <= _half[0] && std::fabs(offset[1]) <= _half[1] && std::fabs(offset[2]) <= _half[2];
   }
   // Returns whether a bar passes through. Tries the coordinate axes as separating axes, then the directions
   // perpendicular to one of them and to the bar.
   bool IsPassed(int from, int to) const {
     const Real3 start = ToReal(_band.place[from]), end = ToReal(_band.place[to]);
-    const Real3 way = 0.5 * (start + end) - _middle, along = 0.5 * (end - start);
+    const Real3 offset = 0.5 * (start + end) - _middle, along = 0.5 * (end - start);
     for (int i = 0; i < 3; ++i)
-      if (std::fabs(way[i]) > _half[i] + std::fabs(along[i])) return false;
+      if (std::fabs(offset[i]) > _half[i] + std::fabs(along[i])) return false;
     for (int i = 0; i < 3; ++i) {
       const int j = (i + 1) % 3, k = (i + 2) % 3;
-      if (std::fabs(along[j] * way[k] - along[k] * way[j]) >
+      if (std::fabs(along[j] * offset[k] - along[k] * offset[j]) >
           _half[j] * std::fabs(along[k]) + _half[k] * std::fabs(along[j]))
         return false;
     }
@@ -175,11 +175,11 @@ void NearFinder::FindInside(int vertex, int to, std::vector<Near>& list) const {
   const Element& element = _band.element[to];
   const GridPoint& origin = _band.place[element.vertex[0]];
   const Real3 u = ToReal(_band.place[element.vertex[1]] - origin), v = ToReal(_band.place[element.vertex[2]] - origin);
-  const Real3 way = ToReal(_band.place[vertex] - origin), normal = Cross(u, v);
-  const double square = Dot(normal, normal), height = Dot(normal, way);
+  const Real3 toVertex = ToReal(_band.place[vertex] - origin), normal = Cross(u, v);
+  const double square = Dot(normal, normal), height = Dot(normal, toVertex);
   if (square == 0 || height * height > _square * square) return;
-  const double second = std::rint(Dot(Cross(way, v), normal) / square * Whole);
-  const double third = std::rint(Dot(Cross(u, way), normal) / square * Whole);
+  const double second = std::rint(Dot(Cross(toVertex, v), normal) / square * Whole);
+  const double third = std::rint(Dot(Cross(u, toVertex), normal) / square * Whole);
   if (second < 1 || third < 1 || second + third > Whole - 1) return;
   list.push_back({.kind = Near::VertexInTriangle,
                   .vertex = vertex,
@@ -211,14 +211,14 @@ void NearFinder::FindBars(int numberOne, unsigned int barsOne, int numberTwo, un
 void NearFinder::FindPassing(Bar bar, Bar other, std::vector<Near>& list) const {
   const Real3 u = ToReal(_band.place[bar.b] - _band.place[bar.a]),
               v = ToReal(_band.place[other.b] - _band.place[other.a]);
-  const Real3 way = ToReal(_band.place[bar.a] - _band.place[other.a]);
-  const double uu = Dot(u, u), vv = Dot(v, v), uv = Dot(u, v), uw = Dot(u, way), vw = Dot(v, way);
+  const Real3 w = ToReal(_band.place[bar.a] - _band.place[other.a]);
+  const double uu = Dot(u, u), vv = Dot(v, v), uv = Dot(u, v), uw = Dot(u, w), vw = Dot(v, w);
   const double area = uu * vv - uv * uv;
   if (area <= 1e-14 * uu * vv) return;
   const double share = std::rint((uv * vw - uw * vv) / area * Whole),
                otherShare = std::rint((uu * vw - uv * uw) / area * Whole);
   if (share < 1 || share > Whole - 1 || otherShare < 1 || otherShare > Whole - 1) return;
-  const Real3 gap = way + (share / Whole) * u - (otherShare / Whole) * v;
+  const Real3 gap = w + (share / Whole) * u - (otherShare / Whole) * v;
   if (Dot(gap, gap) > _square) return;
   if (IsNearBar(bar.a, other) || IsNearBar(bar.b, other) || IsNearBar(other.a, bar) || IsNearBar(other.b, bar)) return;
   list.push_back({.kind = Near::BarsPass,
@@ -232,8 +232,8 @@ void NearFinder::FindPassing(Bar bar, Bar other, std::vector<Near>& list) const 
 bool NearFinder::IsNearBar(int vertex, Bar bar) const {
   const Foot foot = GetFoot(_band, vertex, bar);
   if (foot.share > 0 && foot.share < Whole) return foot.squareDistance <= _square;
-  const Real3 way = ToReal(_band.place[vertex] - _band.place[foot.share > 0 ? bar.b : bar.a]);
-  return Dot(way, way) <= _square;
+  const Real3 gap = ToReal(_band.place[vertex] - _band.place[foot.share > 0 ? bar.b : bar.a]);
+  return Dot(gap, gap) <= _square;
 }
 
 bool NearFinder::IsNearAnyBar(int vertex, const Element& element) const {
@@ -245,8 +245,8 @@ bool NearFinder::IsNearAnyBar(int vertex, const Element& element) const {
 }
 
 double NearFinder::GetSquareLength(Bar bar) const {
-  const Real3 way = ToReal(_band.place[bar.b] - _band.place[bar.a]);
-  return Dot(way, way);
+  const Real3 along = ToReal(_band.place[bar.b] - _band.place[bar.a]);
+  return Dot(along, along);
 }
 
 }  // namespace Arrangement

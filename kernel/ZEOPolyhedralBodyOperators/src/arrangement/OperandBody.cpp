@@ -47,10 +47,10 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
   face.reserve(operand.GetNbFaces());
   edge.reserve(operand.GetNbEdges());
   for (int i = 1; i <= operand.GetNbFaces(); ++i) {
-    ZEOPolyFace* own = operand.GetFace(i);
-    face.push_back({own, own->GetSurface()->GetMesh()->GetView(), begin, {}});
+    ZEOPolyFace* bodyFace = operand.GetFace(i);
+    face.push_back({bodyFace, bodyFace->GetSurface()->GetMesh()->GetView(), begin, {}});
     flat.cell.push_back({begin});
-    cell.push_back(own);
+    cell.push_back(bodyFace);
     begin += face.back().view.count;
   }
   for (int i = 1; i <= operand.GetNbEdges(); ++i) edge.push_back({operand.GetEdge(i), {}});
@@ -65,8 +65,8 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
     NumberEdges();
   } else {
     std::size_t nbPlaces = 0;  // at most one for each mesh vertex
-    for (const Face& own : face)
-      nbPlaces += std::min(own.face->GetSurface()->GetMesh()->GetMaxVertexId(), 3 * own.view.count);
+    for (const Face& meshFace : face)
+      nbPlaces += std::min(meshFace.face->GetSurface()->GetMesh()->GetMaxVertexId(), 3 * meshFace.view.count);
     _position.reserve(nbPlaces);
     _nodeOf.reserve(nbPlaces);
     NumberEdges();
@@ -85,8 +85,8 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
     flat.nbTriangles = static_cast<int>(_corner.size());
   }
   if (flat.cell.empty()) flat.cell.push_back({0});
-  for (const Edge& own : edge)
-    if (own.vertex.size() > 1) flat.edge.emplace_back(own.vertex);
+  for (const Edge& bodyEdge : edge)
+    if (bodyEdge.vertex.size() > 1) flat.edge.emplace_back(bodyEdge.vertex);
   FindBareBorders();
   for (const std::array<int, 2>& bar : _bareBorder) flat.edge.emplace_back(bar);
   std::sort(vertex.begin(), vertex.end());
@@ -121,13 +121,13 @@ void OperandBody::FindLumps() {
   CellNumbers number;
   for (std::size_t i = 0; i < face.size(); ++i) number[face[i].face] = static_cast<int>(i);
   UnionFind joined(static_cast<int>(face.size()));
-  for (Edge& own : edge) {
+  for (Edge& bodyEdge : edge) {
     const ZEOPolyFace* first = nullptr;
-    for (ZEOPolyEdgeCurveIterator it(own.edge); !it.End(); ++it) {
+    for (ZEOPolyEdgeCurveIterator it(bodyEdge.edge); !it.End(); ++it) {
       if (!it.GetFace()) continue;
       if (first) joined.Join(number[first], number[it.GetFace()]);
       first = it.GetFace();
-      own.lump = number[first];
+      bodyEdge.lump = number[first];
     }
   }
   std::vector<int> lumpOf(face.size(), -1);
@@ -137,7 +137,7 @@ void OperandBody::FindLumps() {
     if (lump < 0) lump = flat.nbLumps++;
     flat.cell[i].lump = lump;
   }
-  for (Edge& own : edge) own.lump = flat.cell[own.lump].lump;
+  for (Edge& bodyEdge : edge) bodyEdge.lump = flat.cell[bodyEdge.lump].lump;
 }
 
 void OperandBody::LetFacesMeet() {
@@ -159,9 +159,9 @@ using InnerEdges = std::set<std::pair<const ZEOPolyCell*, const ZEOPolyCell*>>;
 
 InnerEdges FindInnerEdges(std::span<const OperandBody::Edge> edges) {
   InnerEdges inner;
-  for (const OperandBody::Edge& own : edges)
-    for (ZEOPolyEdgeCurveIterator it(own.edge); !it.End(); ++it)
-      if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() == 3) inner.emplace(it.GetFace(), own.edge);
+  for (const OperandBody::Edge& edge : edges)
+    for (ZEOPolyEdgeCurveIterator it(edge.edge); !it.End(); ++it)
+      if (it.GetFaceOrbit() && it.GetFaceOrbit()->GetLocation() == 3) inner.emplace(it.GetFace(), edge.edge);
   return inner;
 }
 
@@ -228,12 +228,12 @@ void OperandBody::NumberEdges() {
   const bool isRead = flat.position != nullptr;
   CellNumbers edgeNumber, vertexNumber;
   for (std::size_t i = 0; i < edge.size(); ++i) edgeNumber[edge[i].edge] = static_cast<int>(i);
-  for (Face& own : face) {
-    if (!isRead) own.vertexOf = ZEOPolyVertexValues(*own.face->GetSurface()->GetMesh(), -1);
+  for (Face& meshFace : face) {
+    if (!isRead) meshFace.vertexOf = ZEOPolyVertexValues(*meshFace.face->GetSurface()->GetMesh(), -1);
     const auto number = [&](int meshVertex, int wished) {
       if (isRead) return meshVertex;
-      int& known = own.vertexOf[meshVertex];
-      if (known < 0) known = wished >= 0 ? wished : AddVertex(own.view.position[meshVertex]);
+      int& known = meshFace.vertexOf[meshVertex];
+      if (known < 0) known = wished >= 0 ? wished : AddVertex(meshFace.view.position[meshVertex]);
       return known;
     };
     const auto numberEnd = [&](ZEOPolyVertex* end, int meshVertex) {
@@ -241,8 +241,8 @@ void OperandBody::NumberEdges() {
       const int found = number(meshVertex, known);
       if (known < 0) vertex.emplace_back(known = found, end);
     };
-    for (ZEOPolyFaceCellIterator it(own.face); !it.End(); ++it) {
-      if (it.GetVertex()) numberEnd(it.GetVertex(), own.marks.emplace_back(it.GetSurfaceVertex()->GetVertexId()));
+    for (ZEOPolyFaceCellIterator it(meshFace.face); !it.End(); ++it) {
+      if (it.GetVertex()) numberEnd(it.GetVertex(), meshFace.marks.emplace_back(it.GetSurfaceVertex()->GetVertexId()));
       if (!it.GetEdge()) continue;
       const std::span<const int> line = it.GetSurfaceVertexLine()->GetVertexIds();
       numberEnd(it.GetEdge()->GetStartVertex(), line.front());
@@ -264,41 +264,41 @@ void OperandBody::NumberEdges() {
 
 void OperandBody::CopyFaces() {
   std::size_t triangles = 0;
-  for (const Face& own : face) triangles += own.view.count;
+  for (const Face& meshFace : face) triangles += meshFace.view.count;
   _corner.resize(triangles);
   _node.resize(triangles);
   const InnerEdges inner = FindInnerEdges(edge);
   ZEOPolyVertexValues<int> nodeOf;
-  for (Face& own : face) {
+  for (Face& meshFace : face) {
     // Vertices that have a number already lie on edges.
-    nodeOf = own.vertexOf;
+    nodeOf = meshFace.vertexOf;
     const int firstNode = flat.nbNodes;
     for (int& node : nodeOf)
       if (node >= 0) node = flat.nbNodes++;
     const bool hasOthers = flat.nbNodes - firstNode < nodeOf.GetNbNumbers();
-    for (int i = 0; i < own.view.count && hasOthers; ++i)
-      for (int meshVertex : own.view.corner[own.view.GetTriangleId(i)])
-        if (int& number = own.vertexOf[meshVertex]; number < 0) {
-          number = AddVertex(own.view.position[meshVertex]);
+    for (int i = 0; i < meshFace.view.count && hasOthers; ++i)
+      for (int meshVertex : meshFace.view.corner[meshFace.view.GetTriangleId(i)])
+        if (int& number = meshFace.vertexOf[meshVertex]; number < 0) {
+          number = AddVertex(meshFace.view.position[meshVertex]);
           nodeOf[meshVertex] = _nodeOf[number];
         }
-    ForBlocks(own.view.count, LongBlock, [&](int, int begin, int end) {
-      const ZEOPolyMeshView view = own.view;
-      const ZEOPolyVertexValues<int>& vertexOf = own.vertexOf;
-      const int first = own.begin;
+    ForBlocks(meshFace.view.count, LongBlock, [&](int, int begin, int end) {
+      const ZEOPolyMeshView view = meshFace.view;
+      const ZEOPolyVertexValues<int>& vertexOf = meshFace.vertexOf;
+      const int first = meshFace.begin;
       for (int i = begin; i < end; ++i) {
         const auto [a, b, c] = view.GetVertices(view.GetTriangleId(i));
         _corner[first + i] = {vertexOf[a], vertexOf[b], vertexOf[c]};
         _node[first + i] = {nodeOf[a], nodeOf[b], nodeOf[c]};
       }
     });
-    SeparateFans(own, FindPinches(*own.face, inner));
+    SeparateFans(meshFace, FindPinches(*meshFace.face, inner));
   }
 }
 
 // Where the border of a face touches itself, or runs into the face and back, each fan of triangles gets a node of its
 // own. The fans are only connected elsewhere, and a cut may separate them there.
-void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches) {
+void OperandBody::SeparateFans(const Face& meshFace, const std::vector<int>& pinches) {
   if (pinches.empty()) return;
   struct Corner {
     int meshVertex;
@@ -306,14 +306,14 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
     int* node;
   };
   std::vector<Corner> corners;
-  for (int i = 0; i < own.view.count; ++i) {
-    const std::array<int, 3> vertex = own.view.GetVertices(own.view.GetTriangleId(i));
+  for (int i = 0; i < meshFace.view.count; ++i) {
+    const std::array<int, 3> vertex = meshFace.view.GetVertices(meshFace.view.GetTriangleId(i));
     for (int k = 0; k < 3; ++k)
       if (std::ranges::binary_search(pinches, vertex[k]))
-        corners.push_back({vertex[k], vertex, &_node[own.begin + i][k]});
+        corners.push_back({vertex[k], vertex, &_node[meshFace.begin + i][k]});
   }
   // Triangles are connected over bars that lie on none of the face's edges.
-  const std::vector<Bar> border = GetBarsOnEdges(*own.face);
+  const std::vector<Bar> border = GetBarsOnEdges(*meshFace.face);
   std::vector<std::array<int, 3>> spokes;  // pinch, other end of the bar, corner
   for (int i = 0; i < static_cast<int>(corners.size()); ++i)
     for (int vertex : corners[i].vertex)
@@ -332,51 +332,51 @@ void OperandBody::SeparateFans(const Face& own, const std::vector<int>& pinches)
 // sides of a surface is connected around its ends.
 void OperandBody::FindBareBorders() {
   if (isSolid) return;
-  for (const Face& own : face) {
-    const std::vector<Bar> edges = GetBarsOnEdges(*own.face);
-    if (AreAllEnds(edges, own.view)) continue;
-    const ZEOPolyMeshBars bars(*own.face->GetSurface()->GetMesh());
+  for (const Face& meshFace : face) {
+    const std::vector<Bar> edges = GetBarsOnEdges(*meshFace.face);
+    if (AreAllEnds(edges, meshFace.view)) continue;
+    const ZEOPolyMeshBars bars(*meshFace.face->GetSurface()->GetMesh());
     for (int half = 0; half < bars.GetNbHalves(); ++half)
       if (bars.IsBorder(half) && !std::ranges::binary_search(edges, Bar(bars.GetStart(half), bars.GetEnd(half))))
-        _bareBorder.push_back({own.GetVertex(bars.GetStart(half)), own.GetVertex(bars.GetEnd(half))});
+        _bareBorder.push_back({meshFace.GetVertex(bars.GetStart(half)), meshFace.GetVertex(bars.GetEnd(half))});
   }
 }
 
 // Adds edges on no face as bars, and vertices on no edge or face as points.
 void OperandBody::AddFreeCells() {
   CellNumbers vertexNumber;
-  for (const auto& [number, own] : vertex) vertexNumber[own] = number;
+  for (const auto& [number, bodyVertex] : vertex) vertexNumber[bodyVertex] = number;
   const auto numberEnd = [&](ZEOPolyVertex* end, const ZEOMathPoint& position) {
     int& known = vertexNumber[end];
     if (known < 0) vertex.emplace_back(known = AddVertex(position), end);
     return known;
   };
-  const auto begin = [&](ZEOPolyCell* own) {
+  const auto begin = [&](ZEOPolyCell* bodyCell) {
     flat.cell.push_back({static_cast<int>(_corner.size())});
-    cell.push_back(own);
+    cell.push_back(bodyCell);
   };
-  for (Edge& own : edge) {
-    if (!own.isFree) continue;
-    const ZEOPolyEdgeOrbitCurveIterator it(own.edge->GetFirstOrbit());
+  for (Edge& bodyEdge : edge) {
+    if (!bodyEdge.isFree) continue;
+    const ZEOPolyEdgeOrbitCurveIterator it(bodyEdge.edge->GetFirstOrbit());
     if (it.End()) continue;
     const ZEOIPolyCurve& curve = *it.GetCurve();
-    begin(own.edge);
+    begin(bodyEdge.edge);
     for (int rank = 1; rank <= curve.GetNbVertices(); ++rank) {
       ZEOMathPoint position;
       curve.GetVertexPosition(rank, position);
-      own.vertex.push_back(rank == 1                       ? numberEnd(own.edge->GetStartVertex(), position)
-                           : rank == curve.GetNbVertices() ? numberEnd(own.edge->GetEndVertex(), position)
-                                                           : AddVertex(position));
-      if (rank > 1) _corner.push_back({own.vertex[rank - 2], own.vertex[rank - 1], -1});
+      bodyEdge.vertex.push_back(rank == 1                       ? numberEnd(bodyEdge.edge->GetStartVertex(), position)
+                                : rank == curve.GetNbVertices() ? numberEnd(bodyEdge.edge->GetEndVertex(), position)
+                                                                : AddVertex(position));
+      if (rank > 1) _corner.push_back({bodyEdge.vertex[rank - 2], bodyEdge.vertex[rank - 1], -1});
     }
   }
   for (int i = 1; i <= body->GetNbVertices(); ++i) {
-    ZEOPolyVertex* own = body->GetVertex(i);
-    const ZEOPolyVertexPointIterator it(own);
+    ZEOPolyVertex* bodyVertex = body->GetVertex(i);
+    const ZEOPolyVertexPointIterator it(bodyVertex);
     ZEOMathPoint position;
-    if (vertexNumber[own] >= 0 || it.End() || it.GetPoint()->GetPosition(position) != S_OK) continue;
-    begin(own);
-    _corner.push_back({numberEnd(own, position), -1, -1});
+    if (vertexNumber[bodyVertex] >= 0 || it.End() || it.GetPoint()->GetPosition(position) != S_OK) continue;
+    begin(bodyVertex);
+    _corner.push_back({numberEnd(bodyVertex, position), -1, -1});
   }
 }
 

@@ -65,7 +65,7 @@ class OperandBody {
   bool CanReadThrough() const;
   void NumberEdges();
   void CopyFaces();
-  void SeparateFans(const Face& own, const std::vector<int>& pinches);
+  void SeparateFans(const Face& meshFace, const std::vector<int>& pinches);
   void AddFreeCells();
   void FindBareBorders();
   // Adds a vertex with a node of its own. Returns its number.

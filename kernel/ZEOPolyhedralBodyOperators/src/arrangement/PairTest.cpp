@@ -47,16 +47,16 @@ class Pair {
 
   // Returns whether neighbours leave their common bar in different directions, or are the same triangle.
   bool HaveCommonBarOnly() {
-    int common = 0, own[2] = {0, 0};
+    int common = 0, apex[2] = {0, 0};
     for (int k = 0; k < 3; ++k) {
       common += FindCorner(1, _corner[0][k]) >= 0;
-      if (FindCorner(1, _corner[0][k]) < 0) own[0] = k;
-      if (FindCorner(0, _corner[1][k]) < 0) own[1] = k;
+      if (FindCorner(1, _corner[0][k]) < 0) apex[0] = k;
+      if (FindCorner(0, _corner[1][k]) < 0) apex[1] = k;
     }
     if (common < 2) return false;
     if (common == 3) return true;
-    const GridPoint &a = Place(0, Next(own[0])), &b = Place(0, Next(Next(own[0]))), &p = Place(0, own[0]),
-                    &q = Place(1, own[1]);
+    const GridPoint &a = Place(0, Next(apex[0])), &b = Place(0, Next(Next(apex[0]))), &p = Place(0, apex[0]),
+                    &q = Place(1, apex[1]);
     if (SideOf(a, b, p, q) != 0) return true;
     const Projection on(Cross(b - a, p - a));
     return Turn(on, a, b, q) < 0;

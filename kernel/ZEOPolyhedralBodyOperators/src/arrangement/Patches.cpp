@@ -94,11 +94,11 @@ class PatchFinder {
         return;
       }
       int last = -1;
-      const auto addCorner = [&](int vertex, int next, int own) {
+      const auto addCorner = [&](int vertex, int next, int ownNode) {
         if (IsSeam(triangle, vertex, next)) uses.push_back({Bar(vertex, next), triangle, vertex > next});
         if (_state[vertex] & (isInBand ? Marked | OnEdge : Marked)) return;
-        if (last >= 0) _nodes.Join(last, own);
-        last = own;
+        if (last >= 0) _nodes.Join(last, ownNode);
+        last = ownNode;
       };
       addCorner(a, b, node[0]);
       addCorner(b, c, node[1]);

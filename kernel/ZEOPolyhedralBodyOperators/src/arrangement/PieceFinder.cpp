@@ -72,7 +72,7 @@ UnionFind PieceFinder::Run() {
   UnionFind pieces(static_cast<int>(_parent.size()));
   const int* first = _first.data();
   for (const Joint& joint : joints)
-    for (const PatchAtBar& own : joint) pieces.Join(own.patch, joint[*first++].patch);
+    for (const PatchAtBar& entry : joint) pieces.Join(entry.patch, joint[*first++].patch);
   return pieces;
 }
 
@@ -91,7 +91,8 @@ void PieceFinder::Divide(int beginCutter, int endCutter, Joints open) {
   const std::size_t nbJoined = _joined.size();
   ++_round;
   for (int cutter = beginCutter; cutter < endCutter; ++cutter)
-    for (const PatchAtBar& own : _ofCutter[cutter]) _roundOfBar[own.bar] = _roundOfPatch[Find(own.patch)] = _round;
+    for (const PatchAtBar& entry : _ofCutter[cutter])
+      _roundOfBar[entry.bar] = _roundOfPatch[Find(entry.patch)] = _round;
   JoinUntouched(open);
   std::erase_if(open, [this](const Joint& joint) { return AreJoined(joint); });
   if (const int middle = (beginCutter + endCutter) / 2; middle > beginCutter) {
@@ -111,8 +112,8 @@ void PieceFinder::JoinUntouched(const Joints& open) {
   visit(PatchAtBar::Joined, [this](const Joint& joint) { JoinAll(joint); });
   // A set that no cutter touches is separated from nothing, so it is joined with the first neighbour.
   visit(PatchAtBar::Doubtful, [this](const Joint& joint) {
-    for (const PatchAtBar& own : joint) {
-      const int first = Find(joint[0].patch), second = Find(own.patch);
+    for (const PatchAtBar& entry : joint) {
+      const int first = Find(joint[0].patch), second = Find(entry.patch);
       if (_roundOfPatch[first] != _round || _roundOfPatch[second] != _round) Join(first, second);
     }
   });
@@ -137,11 +138,11 @@ void PieceFinder::CutBy(int cutter, const Joints& open) {
 void PieceFinder::JoinDoubtful(const Joints& doubtful, const Joints& cut) {
   std::set<int> open;
   for (const Joint& joint : doubtful)
-    for (const PatchAtBar& own : joint) open.insert(Find(own.patch));
+    for (const PatchAtBar& entry : joint) open.insert(Find(entry.patch));
   PartedSets sets;
   for (const Joint& joint : cut)
-    for (const PatchAtBar& own : joint)
-      if (const int set = Find(own.patch); open.contains(set)) sets.Add(set, own.bar, own.side);
+    for (const PatchAtBar& entry : joint)
+      if (const int set = Find(entry.patch); open.contains(set)) sets.Add(set, entry.bar, entry.side);
   for (const Joint& joint : doubtful) {
     std::set<std::pair<int, int>> known;  // sets and sides that were compared with all others
     for (const PatchAtBar& one : joint) {
@@ -172,7 +173,7 @@ void PieceFinder::Part(const Joint& joint) {
 
 bool PieceFinder::AreJoined(const Joint& joint) const {
   const int first = Find(joint[0].patch);
-  return std::ranges::all_of(joint, [&](const PatchAtBar& own) { return Find(own.patch) == first; });
+  return std::ranges::all_of(joint, [&](const PatchAtBar& entry) { return Find(entry.patch) == first; });
 }
 
 void PieceFinder::Join(int one, int two) {
@@ -187,7 +188,7 @@ void PieceFinder::Join(int one, int two) {
 }
 
 void PieceFinder::JoinAll(const Joint& joint) {
-  for (const PatchAtBar& own : joint) Join(joint[0].patch, own.patch);
+  for (const PatchAtBar& entry : joint) Join(joint[0].patch, entry.patch);
 }
 
 void PieceFinder::TakeBackJoins(std::size_t count) {

@@ -42,8 +42,8 @@ class Quadrangles {
   }
   // Returns the element that stands for both triangles.
   int GetFirst(int element) const {
-    const Quadrangle* own = Get(element);
-    return own ? own->element[0] : element;
+    const Quadrangle* quadrangle = Get(element);
+    return quadrangle ? quadrangle->element[0] : element;
   }
   // Returns the end at which the line continues beyond the diagonal, or -1 if it really ends.
   int GetNext(int end) const { return _all.empty() ? -1 : _next[end]; }

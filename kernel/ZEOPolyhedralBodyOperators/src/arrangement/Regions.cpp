@@ -84,8 +84,8 @@ class RegionFinder {
     int operand = -1, volume = 0;
   };
   Sight Look(const BarUse& use, bool isAhead) const {
-    SourceTriangle own;
-    const std::span<const SourceTriangle> sources = _mesh.GetSources(use.triangle, own);
+    SourceTriangle only;
+    const std::span<const SourceTriangle> sources = _mesh.GetSources(use.triangle, only);
     if (sources.size() != 1 || !_mesh.operands[sources[0].operand].isPart) return {};
     const Operand& operand = _mesh.operands[sources[0].operand];
     const bool isInFront = (use.isReversed != isAhead) == (sources[0].sign > 0);
@@ -115,9 +115,9 @@ class RegionFinder {
     constexpr int None = -1, Several = -2;
     const int nbPatches = static_cast<int>(_regions.patch.size());
     std::vector<int> operandOf(nbPatches, None);  // by component
-    SourceTriangle own;
+    SourceTriangle only;
     for (int i = 0; i < nbPatches; ++i)
-      for (const SourceTriangle& source : _mesh.GetSources(_regions.patch[i].triangle, own)) {
+      for (const SourceTriangle& source : _mesh.GetSources(_regions.patch[i].triangle, only)) {
         int& operand = operandOf[_components.Find(i)];
         operand = operand == None || operand == source.operand ? source.operand : Several;
       }
@@ -127,7 +127,7 @@ class RegionFinder {
       if (operand == Several) continue;
       _isUnmet[i] = 1;
       _regions.isConsistent &= _mesh.operands[operand].isPart;
-      for (const SourceTriangle& source : _mesh.GetSources(_regions.patch[i].triangle, own))
+      for (const SourceTriangle& source : _mesh.GetSources(_regions.patch[i].triangle, only))
         _regions.unmet.emplace_back(operand, _mesh.operands[operand].GetCell(source.triangle));
     }
     const Band& band = _mesh.band;
@@ -353,13 +353,13 @@ class RegionFinder {
 
   // Adds the hits above the first one. Returns false if any is in doubt.
   bool FindHits(const ZEOMathPoint& point, std::vector<Hit>& hits) const {
-    const Hit own = hits[0];
+    const Hit start = hits[0];
     const auto test = [&](int triangle, const std::array<ZEOMathPoint, 3>& corner, std::vector<Hit>& list) {
       const double top = std::max({corner[0].GetZ(), corner[1].GetZ(), corner[2].GetZ()});
-      if (triangle == own.triangle || top < own.height - own.error) return true;
+      if (triangle == start.triangle || top < start.height - start.error) return true;
       Hit hit;
       const int found = FindHit(corner, point, hit);
-      if (found == 1 && hit.height + hit.error > own.height - own.error) {
+      if (found == 1 && hit.height + hit.error > start.height - start.error) {
         hit.triangle = triangle;
         list.push_back(hit);
       }
@@ -369,7 +369,7 @@ class RegionFinder {
       Box line;
       line.Add((_up + 1) % 3, point.GetX(), point.GetX());
       line.Add((_up + 2) % 3, point.GetY(), point.GetY());
-      line.Add(_up, own.height - own.error, INFINITY);
+      line.Add(_up, start.height - start.error, INFINITY);
       return !_tree.Find(
           line, [&](int i) { return !test(_treeTriangle[i], SeeCorners(_mesh.GetVertices(_treeTriangle[i])), hits); });
     }
@@ -421,8 +421,8 @@ class RegionFinder {
     _regions.covers.assign(_regions.nbRegions, {});
     _regions.isConsistent &=
         SpreadOverRegions(_regions, _regions.covers, [this](const Patch& patch, int side, Covers& covers) {
-          SourceTriangle own;
-          for (const SourceTriangle& source : _mesh.GetSources(patch.triangle, own)) {
+          SourceTriangle only;
+          for (const SourceTriangle& source : _mesh.GetSources(patch.triangle, only)) {
             const Operand& operand = _mesh.operands[source.operand];
             const int step = source.sign * operand.cell[operand.GetCell(source.triangle)].GetStep();
             Add(side == 1 ? step : -step, source.operand, covers);

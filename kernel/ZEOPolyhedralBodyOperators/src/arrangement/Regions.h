@@ -30,8 +30,8 @@ struct Patch {
 };
 // Removes what occurs both in front of merged parts and behind them, one for one.
 inline void Cancel(std::vector<int>& front, std::vector<int>& behind) {
-  std::erase_if(front, [&behind](int own) {
-    const auto same = std::ranges::find(behind, own);
+  std::erase_if(front, [&behind](int number) {
+    const auto same = std::ranges::find(behind, number);
     const bool isAny = same != behind.end();
     if (isAny) behind.erase(same);
     return isAny;

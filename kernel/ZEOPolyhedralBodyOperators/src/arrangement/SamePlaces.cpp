@@ -44,9 +44,9 @@ class PlaceGrid {
       if (slot.fetch_or(One, std::memory_order_relaxed) & One) slot.fetch_or(Several, std::memory_order_relaxed);
     });
     return Select(places.size(), 4 * ShortBlock, [&](int i) {
-      const std::size_t own = getSlot(GetCell(places[i], 0));
-      bool isCrowded = (state[own] & Several) != 0;
-      VisitCells(places[i], [&](const GridPoint& cell) { isCrowded |= getSlot(cell) != own && state[getSlot(cell)]; });
+      const std::size_t slot = getSlot(GetCell(places[i], 0));
+      bool isCrowded = (state[slot] & Several) != 0;
+      VisitCells(places[i], [&](const GridPoint& cell) { isCrowded |= getSlot(cell) != slot && state[getSlot(cell)]; });
       return isCrowded;
     });
   }
@@ -93,8 +93,8 @@ void SamePlaces::Join() {
 }
 
 bool SamePlaces::AreSame(int a, int b) const {
-  const Real3 way = _band.GetPlace(a) - _band.GetPlace(b);
-  for (double x : way)
+  const Real3 gap = _band.GetPlace(a) - _band.GetPlace(b);
+  for (double x : gap)
     if (std::fabs(x) > PlaceGrid::Reach) return false;
   return IsSame(_band.GetExactPlace(a), _band.GetExactPlace(b));
 }

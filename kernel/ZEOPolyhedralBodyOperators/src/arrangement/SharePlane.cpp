@@ -11,11 +11,11 @@ void SharePlane::Start(const Band& band, const Element& element, Division& divis
     if ((sides >> k & 1) == 0) continue;
     const int from = element.vertex[k], to = element.vertex[(k + 1) % 3];
     for (const BarDivisions::Point& point : band.snapped[Bar(from, to)]) {
-      const double way = from < to ? point.share : Whole - point.share;
+      const double fromCorner = from < to ? point.share : Whole - point.share;
       division.vertex.push_back(point.vertex);
-      share.push_back(k == 0   ? std::array<double, 2>{way, 0}
-                      : k == 1 ? std::array<double, 2>{Whole - way, way}
-                               : std::array<double, 2>{0, Whole - way});
+      share.push_back(k == 0   ? std::array<double, 2>{fromCorner, 0}
+                      : k == 1 ? std::array<double, 2>{Whole - fromCorner, fromCorner}
+                               : std::array<double, 2>{0, Whole - fromCorner});
     }
   }
   const GridPoint& origin = band.place[element.vertex[0]];

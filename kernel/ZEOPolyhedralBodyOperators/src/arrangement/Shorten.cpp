@@ -25,8 +25,8 @@ RawVector<ShortBar> FindShortBars(const Band& band, double length) {
       if (newer < 0) continue;
       if (std::pair(IsNew(band, older), older) > std::pair(IsNew(band, newer), newer)) std::swap(older, newer);
       if (!IsNew(band, newer)) continue;
-      const Real3 way = band.GetPlace(newer) - band.GetPlace(older);
-      if (const double square = Dot(way, way); square < length * length) bars.push_back({square, newer, older});
+      const Real3 gap = band.GetPlace(newer) - band.GetPlace(older);
+      if (const double square = Dot(gap, gap); square < length * length) bars.push_back({square, newer, older});
     }
   });
   SortByKey(all, [](const ShortBar& bar) { return std::bit_cast<std::uint64_t>(bar.square); });
@@ -127,12 +127,12 @@ class Shortener {
       int older = _band.Find(bar.older), newer = _band.Find(bar.newer);
       if (GivesWay(older, newer)) std::swap(older, newer);
       const Real3 step = _band.GetPlace(newer) - _band.GetPlace(older);
-      const double length = std::sqrt(Dot(step, step)), way = std::max(_way[older], _way[newer] + length);
+      const double length = std::sqrt(Dot(step, step)), farthest = std::max(_way[older], _way[newer] + length);
       const double limit = std::min(_limit[older], _limit[newer]);
-      if (older == newer || !IsNew(_band, newer) || length >= _length || way >= limit) continue;
+      if (older == newer || !IsNew(_band, newer) || length >= _length || farthest >= limit) continue;
       _band.mergedInto[newer] = older;
       _band.shared[older] = 1;
-      _way[older] = way;
+      _way[older] = farthest;
       _limit[older] = limit;
     }
     RenameVertices(_band);

@@ -153,11 +153,11 @@ class Snapper {
       const int triangle = HasBar(near[pair].element, bar) ? near[pair].element : near[pair].partner;
       if (!IsTriangle(triangle)) return {};
       if (triangle == first) continue;
-      const Real3 own = GetUnit(GetNormal(triangle));
+      const Real3 unit = GetUnit(GetNormal(triangle));
       if (first < 0) {
         first = triangle;
-        normal = own;
-      } else if (GetLength(Cross(own, *normal)) > 1e-5) {
+        normal = unit;
+      } else if (GetLength(Cross(unit, *normal)) > 1e-5) {
         return {};
       } else {
         isBetweenTwo = true;
@@ -179,8 +179,8 @@ class Snapper {
         return false;
       });
     }
-    for (const Near& own : found)
-      if (own.kind == Near::VertexOnBar) _entries.push_back({own.bar, {own.vertex, own.share}});
+    for (const Near& near : found)
+      if (near.kind == Near::VertexOnBar) _entries.push_back({near.bar, {near.vertex, near.share}});
   }
 
   // Returns where a bar goes through the faces around another one that it passes. The point where the two bars are
@@ -213,16 +213,16 @@ class Snapper {
   // triangle by itself, all nearly at the same point, which takes long and leaves slivers.
   void AddVerticesOnHinges() {
     for (const Hinge& hinge : Hinge::Find(_band)) {
-      std::vector<Bar> own;
+      std::vector<Bar> bars;
       Box box;
       for (const auto& [from, to] : hinge.GetBars()) {
-        own.emplace_back(from, to);
+        bars.emplace_back(from, to);
         for (const int vertex : {from, to}) box.Add(GetBoxAround(vertex));
       }
-      SortBars(own);
-      own.erase(std::ranges::unique(own).begin(), own.end());
+      SortBars(bars);
+      bars.erase(std::ranges::unique(bars).begin(), bars.end());
       _tree.Find(box, [&](int element) {
-        DivideAt(hinge, own, element);
+        DivideAt(hinge, bars, element);
         return false;
       });
     }
@@ -232,8 +232,8 @@ class Snapper {
     Real3 place;
     if (!hinge.IsThrough(_band.GetCorners(_band.element[element]), at, place)) return;
     const auto getPlaceAlong = [&](int vertex) {
-      const GridPoint& own = _band.place[vertex];
-      return hinge.GetPlace({double(own[0]), double(own[1]), double(own[2])})[2];
+      const GridPoint& point = _band.place[vertex];
+      return hinge.GetPlace({double(point[0]), double(point[1]), double(point[2])})[2];
     };
     int vertex = -1;
     for (const Bar& bar : bars) {
@@ -318,10 +318,11 @@ class Snapper {
   }
   // Returns whether a vertex lies on elements of other groups. Elements that only pass through the triangle there don't
   // count: between thin walls, every vertex is near one.
-  bool IsOnOthers(int vertex, int own) const {
+  bool IsOnOthers(int vertex, int triangle) const {
     return _tree.Find(GetBoxAround(vertex), [&](int element) {
-      return element != own && (GetGroup(element) != GetGroup(own) || _operands[GetOperand(element)].inside) &&
-             !IsPassing(element, own) && _finder.IsNear(vertex, element);
+      return element != triangle &&
+             (GetGroup(element) != GetGroup(triangle) || _operands[GetOperand(element)].inside) &&
+             !IsPassing(element, triangle) && _finder.IsNear(vertex, element);
     });
   }
   bool IsPassing(int element, int triangle) const {
@@ -349,8 +350,8 @@ class Snapper {
       // Neighbours of the elements that made the vertex don't count. If it lies beside an edge of its surface, it is
       // near what starts at that edge, too.
       const auto isBeside = [&](int element) {
-        return std::ranges::any_of(_passing[i].element, [&](int own) {
-          return _finder.AreNeighbours(_band.element[own], _band.element[element]);
+        return std::ranges::any_of(_passing[i].element, [&](int maker) {
+          return _finder.AreNeighbours(_band.element[maker], _band.element[element]);
         });
       };
       _tree.Find(GetBoxAround(vertex), [&](int element) {
@@ -359,14 +360,14 @@ class Snapper {
       });
     });
     _inside.insert(_inside.end(), found.begin(), found.end());
-    for (const Near& own : _onHinges)
-      if (_band.mergedInto[own.vertex] == own.vertex) _inside.push_back(own);
+    for (const Near& near : _onHinges)
+      if (_band.mergedInto[near.vertex] == near.vertex) _inside.push_back(near);
   }
 
   GridPoint GetPlace(Bar bar, double share) const {
-    const Real3 way = share / Whole * ToReal(_band.place[bar.b] - _band.place[bar.a]);
+    const Real3 offset = share / Whole * ToReal(_band.place[bar.b] - _band.place[bar.a]);
     GridPoint place = _band.place[bar.a];
-    for (int axis = 0; axis < 3; ++axis) place[axis] += std::llrint(way[axis]);
+    for (int axis = 0; axis < 3; ++axis) place[axis] += std::llrint(offset[axis]);
     return place;
   }
 
@@ -389,7 +390,7 @@ class Snapper {
   // corner away. Where diagonals of two flat surfaces cross beside an edge, the vertex on the edge has the right
   // position.
   void JoinNewVertices() {
-    std::vector<double> way(_band.place.size());  // by vertex: the longest move of all that were merged into it
+    std::vector<double> moved(_band.place.size());  // by vertex: the longest move of all that were merged into it
     for (std::size_t i = 1; i < _entries.size(); ++i) {
       const auto &one = _entries[i - 1], &two = _entries[i];
       if (one.bar != two.bar) continue;
@@ -401,28 +402,29 @@ class Snapper {
       const Real3 step = ToReal(_band.place[newer] - _band.place[older]);
       const double length = std::sqrt(Dot(step, step));
       const bool isNewerRight =
-          way[older] == 0 && StaysInPlanes(older, one.bar, step) && !StaysInPlanes(newer, one.bar, step);
-      const double farthest = isNewerRight ? std::max(way[newer], length) : std::max(way[older], way[newer] + length);
+          moved[older] == 0 && StaysInPlanes(older, one.bar, step) && !StaysInPlanes(newer, one.bar, step);
+      const double farthest =
+          isNewerRight ? std::max(moved[newer], length) : std::max(moved[older], moved[newer] + length);
       if (farthest > _band.tolerance) continue;
       if (isNewerRight) _band.place[older] = _band.place[newer];
       _band.mergedInto[newer] = older;
-      way[older] = farthest;
+      moved[older] = farthest;
     }
   }
   // Returns whether a new vertex can move along one of its two bars without bending what is at the other one.
-  bool StaysInPlanes(int vertex, Bar along, const Real3& way) {
+  bool StaysInPlanes(int vertex, Bar along, const Real3& move) {
     if (vertex < _firstNew || vertex - _firstNew >= std::ssize(_passing)) return false;
     const Passing& passing = _passing[vertex - _firstNew];
     if (passing.isOnOthers || passing.isApart) return false;
     const auto& [one, two] = passing.bar;
     const Bar other = one == along ? two : one;
     return std::ranges::all_of(GetElementsAtEnd(other),
-                               [&](int element) { return !HasBar(element, other) || IsInPlane(element, way); });
+                               [&](int element) { return !HasBar(element, other) || IsInPlane(element, move); });
   }
   bool IsTriangle(int element) const { return _band.element[element].GetNbCorners() == 3; }
-  bool IsInPlane(int element, const Real3& way) const {
+  bool IsInPlane(int element, const Real3& move) const {
     return IsTriangle(element) &&
-           std::fabs(Dot(GetUnit(GetNormal(element)), way)) <= Limits::SamePlace * _band.tolerance;
+           std::fabs(Dot(GetUnit(GetNormal(element)), move)) <= Limits::SamePlace * _band.tolerance;
   }
 
   std::span<const Near> GetInside(int element) const {
@@ -517,7 +519,7 @@ class Snapper {
   PlacesOnBars FindPlacesOnBars(std::span<const std::pair<int, int>> vertices) const {
     constexpr int Many = 8;
     PlacesOnBars places;
-    for (const auto& [vertex, own] : vertices) {
+    for (const auto& [vertex, local] : vertices) {
       const auto all = std::ranges::equal_range(_placesOnBars, vertex, {}, &std::pair<int, int>::first);
       if (all.size() > Many)
         places.crowded.push_back(vertex);
@@ -584,14 +586,14 @@ class Snapper {
     return _band.place[moves.front()->vertex];
   }
   bool StaysInSurface(const Near& found) {
-    const Real3 way = ToReal(GetFoot(found) - _band.place[found.vertex]);
+    const Real3 move = ToReal(GetFoot(found) - _band.place[found.vertex]);
     int nbTriangles = 0;
     for (const int element : GetElementsAtEnd(found.bar)) {
       if (!HasBar(element, found.bar)) continue;
-      if (!IsInPlane(element, way)) return false;
+      if (!IsInPlane(element, move)) return false;
       ++nbTriangles;
     }
-    const auto isBent = [&](int element) { return IsTriangle(element) && !IsInPlane(element, way); };
+    const auto isBent = [&](int element) { return IsTriangle(element) && !IsInPlane(element, move); };
     return nbTriangles > 1 && std::ranges::any_of(GetElementsAt(found.vertex), isBent);
   }
 
@@ -610,17 +612,17 @@ class Snapper {
   // Returns whether a vertex can move to a bar without bending anything, as one in a floor can move to a wall. The wall
   // would bend if its bar moved to the vertex.
   bool StaysInPlanes(const Near& found) {
-    const Real3 way = ToReal(GetFoot(found) - _band.place[found.vertex]);
-    return std::ranges::all_of(GetElementsAt(found.vertex), [&](int element) { return IsInPlane(element, way); });
+    const Real3 move = ToReal(GetFoot(found) - _band.place[found.vertex]);
+    return std::ranges::all_of(GetElementsAt(found.vertex), [&](int element) { return IsInPlane(element, move); });
   }
 
   GridPoint GetFoot(const Near& found) const {
     if (found.kind == Near::VertexOnBar) return GetPlace(found.bar, found.share);
     const auto& corner = _band.element[found.element].vertex;
     GridPoint place = _band.place[corner[0]];
-    const Real3 way = found.share / Whole * ToReal(_band.place[corner[1]] - place) +
-                      found.otherShare / Whole * ToReal(_band.place[corner[2]] - place);
-    for (int axis = 0; axis < 3; ++axis) place[axis] += std::llrint(way[axis]);
+    const Real3 offset = found.share / Whole * ToReal(_band.place[corner[1]] - place) +
+                         found.otherShare / Whole * ToReal(_band.place[corner[2]] - place);
+    for (int axis = 0; axis < 3; ++axis) place[axis] += std::llrint(offset[axis]);
     return place;
   }
 

@@ -31,8 +31,8 @@ void SortByOperand(Sources& sources) {
 // Calls `visit` for the faces on which a patch lies. A face may come twice.
 template <class Visit>
 void VisitFaces(const Core& core, int patch, Visit visit) {
-  SourceTriangle own;
-  for (const auto& [operand, triangle, sign] : core.GetSourceTriangles(patch, own))
+  SourceTriangle only;
+  for (const auto& [operand, triangle, sign] : core.GetSourceTriangles(patch, only))
     visit(Source{operand, core.operand[operand]->cell[core.flat[operand].GetCell(triangle)], sign});
 }
 
@@ -43,9 +43,9 @@ using Cover = std::map<std::pair<int, int>, int>;
 void Pass(const Core& core, const Patch& patch, int side, Cover& cover) {
   SourceTriangle only;
   for (const auto& source : core.mesh->GetSources(patch.triangle, only)) {
-    const OperandBody& own = *core.operand[source.operand];
-    if (own.body->GetNbVolumes() == 0) continue;
-    const auto& volume = own.flat.cell[own.flat.GetCell(source.triangle)].volume;
+    const OperandBody& operand = *core.operand[source.operand];
+    if (operand.body->GetNbVolumes() == 0) continue;
+    const auto& volume = operand.flat.cell[operand.flat.GetCell(source.triangle)].volume;
     const int entered = source.sign > 0 ? side : 1 - side;
     ++cover[{source.operand, volume[entered]}];
     --cover[{source.operand, volume[1 - entered]}];
@@ -59,12 +59,12 @@ void Pass(const Core& core, const Patch& patch, int side, Cover& cover) {
 bool FindRegionSources(const Core& core, std::vector<Sources>& sources) {
   const Regions& regions = core.regions;
   sources.assign(regions.nbRegions, {});
-  const auto add = [&](int region, int own, int volume) {
-    sources[region].push_back({own, core.operand[own]->body->GetVolume(volume), 1});
+  const auto add = [&](int region, int operand, int volume) {
+    sources[region].push_back({operand, core.operand[operand]->body->GetVolume(volume), 1});
   };
   if (core.HasParts()) {
-    for (const auto& [region, own, volume] : regions.known)
-      if (core.operand[own]->body->GetNbVolumes() > 0) add(region, own, volume);
+    for (const auto& [region, operand, volume] : regions.known)
+      if (core.operand[operand]->body->GetNbVolumes() > 0) add(region, operand, volume);
     return true;
   }
   std::vector<Cover> covers(regions.nbRegions);
@@ -84,16 +84,16 @@ Sources SourceFinder::GetPatchSources(int patch) const {
 }
 
 int SourceFinder::GetOrientationOfLayers(int patch, int number) const {
-  SourceTriangle own;
+  SourceTriangle only;
   int sum = 0;
-  for (const auto& source : _core.GetSourceTriangles(patch, own))
+  for (const auto& source : _core.GetSourceTriangles(patch, only))
     if (source.operand == number) sum += source.sign;
   return sum;
 }
 
 bool SourceFinder::IsOnWall(int patch) const {
-  SourceTriangle own;
-  return std::ranges::any_of(_core.GetSourceTriangles(patch, own), [&](const auto& source) {
+  SourceTriangle only;
+  return std::ranges::any_of(_core.GetSourceTriangles(patch, only), [&](const auto& source) {
     const Operand& operand = _core.flat[source.operand];
     const auto& volume = operand.cell[operand.GetCell(source.triangle)].volume;
     return volume[0] != 0 && volume[1] != 0;
@@ -113,8 +113,8 @@ Sources SourceFinder::GetBarSources(int bar) const {
   if (!sources.empty() && _core.barMark[record.beginMark].isWhole) return sources;
   // An operand without an edge there has a face, or several if it meets itself.
   const std::size_t nbEdges = sources.size();
-  const auto hasEdge = [&](int own) {
-    return std::ranges::binary_search(std::span(sources).first(nbEdges), own, {}, &Source::operand);
+  const auto hasEdge = [&](int operand) {
+    return std::ranges::binary_search(std::span(sources).first(nbEdges), operand, {}, &Source::operand);
   };
   for (const BarUse& use : _core.GetUses(record))
     VisitFaces(_core, _core.GetPatch(use), [&](const Source& source) {
@@ -132,9 +132,9 @@ Sources SourceFinder::GetVertexCells(int vertex) const {
   return sources;
 }
 
-bool SourceFinder::AreVerticesMerged(int vertex, int own) const {
+bool SourceFinder::AreVerticesMerged(int vertex, int operand) const {
   const auto getKey = [](const Core::VertexMark& mark) { return std::pair(mark.vertex, mark.operand); };
-  return std::ranges::equal_range(_core.vertexMark, std::pair(vertex, own), {}, getKey).size() > 1;
+  return std::ranges::equal_range(_core.vertexMark, std::pair(vertex, operand), {}, getKey).size() > 1;
 }
 
 bool SourceFinder::IsOperandsOwn(int vertex, const Sources& cells) const {
@@ -181,10 +181,10 @@ std::vector<int> SourceFinder::GetPatchesAtVertex(int vertex) const {
   const int sheet = regions.label[mesh.GetNode(vertex)];
   if (!regions.isSpecial[vertex] && sheet >= 0) return {regions.patchOf[sheet]};
   std::vector<int> patches;
-  const int own = mesh.FindInBand(vertex);
-  if (!regions.isSpecial[vertex] || own < 0) return patches;
+  const int inBand = mesh.FindInBand(vertex);
+  if (!regions.isSpecial[vertex] || inBand < 0) return patches;
   if (!_elementsAt) _elementsAt.emplace(mesh.band);
-  for (int number : (*_elementsAt)[own])
+  for (int number : (*_elementsAt)[inBand])
     if (const Element& element = mesh.band.element[number]; element.vertex[2] >= 0)
       patches.push_back(regions.patchOf[element.sheet]);
   std::sort(patches.begin(), patches.end());

@@ -47,9 +47,9 @@ Spine::Spine(std::span<const BookBar> bars) : _start(bars[0].place[0]) {
 
   std::vector<std::pair<double, int>> order;
   for (const auto& [vertex, place] : places) {
-    const Real3 way = place - _start;
-    const double at = Dot(way, _along);
-    _bend = std::max(_bend, GetLength(way - at * _along));
+    const Real3 offset = place - _start;
+    const double at = Dot(offset, _along);
+    _bend = std::max(_bend, GetLength(offset - at * _along));
     order.emplace_back(at, static_cast<int>(_vertex.size()));
     _vertex.push_back(vertex);
   }
@@ -72,7 +72,7 @@ int Spine::FindStop(int vertex) const {
 Box Spine::GetBox(const std::array<int, 3>& vertex, const Checks::Corners& corners, double gap) const {
   const ZEOMathPoint start(_start[0], _start[1], _start[2]);
   std::vector<int> stops;
-  std::vector<Real3> own, beside;
+  std::vector<Real3> onSpine, beside;
   Box box;
   for (int k = 0; k < corners.count; ++k) {
     const Real3 place = ToReal(corners.at[k] - start);
@@ -80,11 +80,11 @@ Box Spine::GetBox(const std::array<int, 3>& vertex, const Checks::Corners& corne
     box.Add(2, (at - margin) / _at.back(), (at + margin) / _at.back());
     const int stop = FindStop(vertex[k]);
     if (stop >= 0) stops.push_back(stop);
-    (stop >= 0 ? own : beside).push_back(place);
+    (stop >= 0 ? onSpine : beside).push_back(place);
   }
   const auto addDirections = [&box](const Real3& one, const Real3& two, double margin) {
-    for (const Real3& way : {one, two})
-      for (const int axis : {0, 1}) box.Add(axis, way[axis] - margin, way[axis] + margin);
+    for (const Real3& direction : {one, two})
+      for (const int axis : {0, 1}) box.Add(axis, direction[axis] - margin, direction[axis] + margin);
   };
   const auto [first, last] = std::ranges::minmax(stops);
   if (beside.empty() || last - first != std::ssize(stops) - 1) {
@@ -92,7 +92,7 @@ Box Spine::GetBox(const std::array<int, 3>& vertex, const Checks::Corners& corne
     return box;
   }
   double farthest = 0;
-  for (const Real3& from : own)
+  for (const Real3& from : onSpine)
     for (const Real3& to : beside) farthest = std::max(farthest, GetLength(to - from));
   const auto getUp = [this](const Real3& place) { return Real3{Dot(place, _across[0]), Dot(place, _across[1]), 0}; };
   const Real3 one = getUp(beside.front()), two = getUp(beside.back());

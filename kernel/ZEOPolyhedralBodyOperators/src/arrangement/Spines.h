@@ -26,7 +26,7 @@ class Spine {
   // Returns its vertices, ascending.
   const std::vector<int>& GetVertices() const { return _vertex; }
   int CountVertices(const std::array<int, 3>& vertex) const {
-    return static_cast<int>(std::ranges::count_if(vertex, [this](int own) { return FindStop(own) >= 0; }));
+    return static_cast<int>(std::ranges::count_if(vertex, [this](int corner) { return FindStop(corner) >= 0; }));
   }
   // Returns a box for an item with a vertex on the spine. It holds the directions of the item perpendicular to the
   // spine, and its extent along it. Items without a common vertex are apart if these boxes are.

@@ -89,8 +89,8 @@ class Straightener {
 
   template <class Visit>
   void ForEachElement(int vertex, Visit&& visit) const {
-    for (int own = vertex; own >= 0; own = _next[own])
-      for (int i : _elementsAt[own])
+    for (int merged = vertex; merged >= 0; merged = _next[merged])
+      for (int i : _elementsAt[merged])
         if (const Element& element = _band.element[i]; !element.IsDegenerate()) visit(element);
   }
   template <class Visit>
@@ -103,9 +103,9 @@ class Straightener {
 
   void Join(int vertex, int target) {
     int last = vertex;
-    for (int own = vertex; own >= 0; own = _next[own]) {
-      for (int i : _elementsAt[own]) Rename(_band.element[i], vertex, target);
-      last = own;
+    for (int merged = vertex; merged >= 0; merged = _next[merged]) {
+      for (int i : _elementsAt[merged]) Rename(_band.element[i], vertex, target);
+      last = merged;
     }
     _next[last] = _next[target];
     _next[target] = vertex;
@@ -185,24 +185,24 @@ class Straightener {
 
   // Returns whether all elements keep their planes and orientations if the vertex is merged into the other one.
   bool IsFlat(int vertex, int other, const Star& star) const {
-    const Real3 place = _band.GetPlace(vertex), way = _band.GetPlace(other) - place;
+    const Real3 place = _band.GetPlace(vertex), move = _band.GetPlace(other) - place;
     return std::ranges::all_of(star.elements, [&](const Element* element) {
-      return HasVertex(*element, other) || IsFlat(*element, vertex, place, way);
+      return HasVertex(*element, other) || IsFlat(*element, vertex, place, move);
     });
   }
-  bool IsFlat(const Element& element, int vertex, const Real3& place, const Real3& way) const {
+  bool IsFlat(const Element& element, int vertex, const Real3& place, const Real3& move) const {
     const auto& v = element.vertex;
     const int k = v[0] == vertex ? 0 : v[1] == vertex ? 1 : 2;
     if (element.GetNbCorners() == 1) return false;
     if (element.GetNbCorners() == 2) {
-      const Real3 along = _band.GetPlace(v[1 - k]) - place, gap = Cross(along, way);
-      return Dot(gap, gap) <= Limits::Flat * Limits::Flat * Dot(along, along) && Dot(along, way) <= 0;
+      const Real3 along = _band.GetPlace(v[1 - k]) - place, gap = Cross(along, move);
+      return Dot(gap, gap) <= Limits::Flat * Limits::Flat * Dot(along, along) && Dot(along, move) <= 0;
     }
     const Real3 b = _band.GetPlace(v[(k + 1) % 3]) - place, c = _band.GetPlace(v[(k + 2) % 3]) - place, bar = c - b;
-    const Real3 normal = Cross(b, c), moved = Cross(b - way, c - way);
+    const Real3 normal = Cross(b, c), moved = Cross(b - move, c - move);
     const double size = std::sqrt(Dot(normal, normal));
     // The triangle must neither be bent nor turned over, nor become a needle.
-    return std::fabs(Dot(normal, way)) <= Limits::Flat * size &&
+    return std::fabs(Dot(normal, move)) <= Limits::Flat * size &&
            Dot(normal, moved) > Limits::Needle * size * std::sqrt(Dot(bar, bar));
   }
 
@@ -220,7 +220,8 @@ class Straightener {
     for (const Element* element : star.elements) {
       const auto& corner = element->vertex;
       if (!HasVertex(*element, other) &&
-          std::ranges::all_of(corner, [&](int own) { return own == vertex || (own >= 0 && isVanishing(own)); }) &&
+          std::ranges::all_of(corner,
+                              [&](int number) { return number == vertex || (number >= 0 && isVanishing(number)); }) &&
           IsTriangle(other, *element, vertex))
         return false;
     }
@@ -382,8 +383,8 @@ class Straightener {
     const double length = std::sqrt(Dot(along, along)), size = std::sqrt(Dot(normal, normal));
     const Real3 up = (1 / (length * size)) * Cross(normal, along);
     const auto getPlace = [&](int vertex) {
-      const Real3 way = _band.GetPlace(vertex) - origin;
-      return std::array{Dot(way, along) / length, Dot(way, up)};
+      const Real3 offset = _band.GetPlace(vertex) - origin;
+      return std::array{Dot(offset, along) / length, Dot(offset, up)};
     };
     if (std::fabs(Dot(_band.GetPlace(d) - origin, normal)) > Limits::Flat * size) return false;
     const auto one = getPlace(p), two = getPlace(d), end = getPlace(b);
