@@ -36,7 +36,7 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedToolKit : public ZEOQDPolyBasicToolKit 
   // whose curves end at the new vertices.
 
   // Makes a wire of a chain of edges, from one vertex to the other, and adds it to `body`, or to a new body if that is
-  // null. With `duplicate`, all edges are new. `points` on the first and the last edge tell where the chain is cut.
+  // null. With `duplicate`, all edges are new. `points` on the first and the last edge define where the chain is cut.
   // Without a point, or if it is at a vertex, the whole edge is used, and its end is moved to the new vertex.
   HRESULT BuildWireBodyBetweenPolyVertices(const ZEOListPtrZEOCell& edges, const ZEORawCollint& orientations,
                                            ZEOVertex* const vertices[2], ZEOQDPolyCellPoint* const points[2],

@@ -76,7 +76,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
   ZEOShell* CreateShellWithReverseOrientation(const ZEOShell& shell) const;
   ZEOBody* CreateShellBodyWithReverseOrientation(const ZEOBody& body) const;
 
-  // Normals and tangents. `mode` tells to what their direction refers: 0 to the surface or curve, 1 to the face or
+  // Normals and tangents. `mode` defines to what their direction refers: 0 to the surface or curve, 1 to the face or
   // edge, 2 to the face or edge as it is used in the body. Cells and directions are in parallel lists.
 
   // Computes the normals of all faces at an edge: one list for each face, with one normal for each parameter. If

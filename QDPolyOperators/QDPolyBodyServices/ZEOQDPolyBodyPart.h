@@ -41,7 +41,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   void LeaveOut(const ZEOCell& face) { _Numbers[face] = 0; }
 
   // What happens in the result to shells that the other operand doesn't touch: 1: they are kept, -1: they are reversed,
-  // 0: they are removed, Unknown: only a run with all faces can tell.
+  // 0: they are removed, Unknown: only a run with all faces shows it.
   struct Turn {
     static constexpr short Unknown = 2;
     short outside = 0, inside = 0;  // of the matter of the other operand

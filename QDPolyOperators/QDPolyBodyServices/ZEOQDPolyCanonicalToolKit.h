@@ -45,7 +45,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCanonicalToolKit {
 
   void SetSoftwareConfig(ZEOSoftwareConfiguration& configuration);
 
-  // Create exact geometry in the factory. `extent`, if given, is the polyline or mesh that tells how far it reaches.
+  // Create exact geometry in the factory. `extent`, if given, is the polyline or mesh that defines how far it reaches.
   ZEOLine* CreateKVXLineFromPolyMathLine(const ZEOPolyMathLineCurve& line, const ZEOIPolyCurve* extent) const;
   ZEOCircle* CreateKVXCircleFromPolyMathCircle(const ZEOPolyMathCircleCurve& circle, const ZEOIPolyCurve* extent) const;
   ZEOCurve* CreateKVXCurveFromPolyMathCurve(const ZEOPolyMathCurve& curve, const ZEOIPolyCurve* extent) const;

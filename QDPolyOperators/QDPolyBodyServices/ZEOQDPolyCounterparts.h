@@ -7,9 +7,9 @@ class ZEOCell;
 class ZEOPolyCell;
 class ZEOQDPolyWrappingOperTopExt;
 
-// Tells which cells of a body correspond to which cells of its polyhedral image, where that isn't one to one. There are
-// two maps: from a polyhedral cell to its cells, as a ZEOListPtrZEOCell, and from a cell to its polyhedral cells, as a
-// ZEOListPtrZEOPolyCell. The maps own their lists; `RemoveAll` deletes them.
+// Stores which cells of a body correspond to which cells of its polyhedral image, where that isn't one to one. There
+// are two maps: from a polyhedral cell to its cells, as a ZEOListPtrZEOCell, and from a cell to its polyhedral cells,
+// as a ZEOListPtrZEOPolyCell. The maps own their lists; `RemoveAll` deletes them.
 class ZEO_OPERATORS_API ZEOQDPolyCounterparts {
  public:
   static void Assoc(ZEOCell& cell, ZEOPolyCell& polyCell, ZEOMapOfPtrToPtr& cellMap);

@@ -32,7 +32,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
 
   // Sets the bodies that get no result, but whose cells may be sources.
   void AddOtherOperands(const ZEOListPtrZEOBody& operands, unsigned char = 0) { _OtherOperands = operands; }
-  // With `Modification`, the journals tell what was kept, modified and merged. With any other type, all cells are
+  // With `Modification`, the journals record what was kept, modified and merged. With any other type, all cells are
   // creations.
   void EnableJournalMode(int type);
 

@@ -46,11 +46,11 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
 
   // Bodies that lie on a support.
 
-  // Returns false if the cell lies on anything of the support other than its free border. `isTouching` tells whether it
-  // lies on the support at all.
+  // Returns false if the cell lies on anything of the support other than its free border. `isTouching` receives whether
+  // it lies on the support at all.
   static bool LiesOnFreeBorder(const ZEOCell& cell, const ZEOBody& support, bool& isTouching);
-  // Returns whether the body lies on nothing of the support but its free border. `isTouching` tells whether it lies on
-  // the support at all.
+  // Returns whether the body lies on nothing of the support but its free border. `isTouching` receives whether it lies
+  // on the support at all.
   unsigned char IsOverlaidBodyBoundingSupport(const ZEOBody& overlaid, const ZEOBody& support,
                                               unsigned char& isTouching) const;
   // Returns whether the open wires of the body end on the free border of the support, so that they cut it completely.

@@ -38,13 +38,13 @@ class ZEO_OPERATORS_API ZEOQDPolyFreeCellsContactAnalyzer {
   HRESULT GetOperandFreeCellsInContact(int operand, ZEOListPtrZEOCell& cells, short dimension = -1) const;
   HRESULT GetOperandFreeCellsInContact(int operand, ZEOSetOfPtr& cells, short dimension = -1) const;
 
-  // Returns 1 if the operand doesn't touch the other one. `fully` tells whether all its free cells touch it.
+  // Returns 1 if the operand doesn't touch the other one. `fully` receives whether all its free cells touch it.
   // `withoutContact` receives the components that don't touch it at all.
   HRESULT IsOperandInContact(int operand, unsigned char* fully = nullptr,
                              ZEOListPtrZEOTopology* withoutContact = nullptr) const;
 
-  // Tells how the analysed components run along those that they touch: in the same direction, in the opposite one, or
-  // undetermined, and whether some touch nothing. Two surfaces agree if their borders run in opposite directions.
+  // Finds out how the analysed components run along those that they touch: in the same direction, in the opposite one,
+  // or undetermined, and whether some touch nothing. Two surfaces agree if their borders run in opposite directions.
   HRESULT RetrieveRelativeOrientationsFromContacts(unsigned char& agreeing, unsigned char& opposing,
                                                    unsigned char& undetermined, unsigned char& withoutContact) const;
 

@@ -30,9 +30,9 @@ class ZEO_OPERATORS_API ZEOQDPolyOperCellJournal {
   // Returns 1 or -1, or 0 if unknown.
   int GetInitialRelativeOrientation() const { return _Orientation; }
 
-  // ---- Images, as the algorithm tells them ----
+  // ---- Images, as the algorithm reports them ----
 
-  // `orientation` is 1 or -1 for a copy of the cell, otherwise 0. The flags tell whether the image comes from several
+  // `orientation` is 1 or -1 for a copy of the cell, otherwise 0. The flags say whether the image comes from several
   // polyhedral cells, from several cells, and from a cell of another dimension.
   void AppendImagePolyCell(ZEOPolyCell& image, int orientation, unsigned char severalSources,
                            unsigned char severalDistinctSources, unsigned char dimensionDiffers);
@@ -43,7 +43,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperCellJournal {
                                     unsigned char severalDistinctSources, unsigned char dimensionDiffers);
   void ResetImages();
 
-  // ---- Result cells, as the import tells them. With a key that is not 0 they may mark the followed cell ----
+  // ---- Result cells, as the import reports them. With a key that is not 0 they may mark the followed cell ----
 
   // Returns E_FAIL if there is no such image.
   HRESULT UpdateImageCell(ZEOCell& cell, const ZEOPolyCell& image, unsigned int key);

@@ -16,12 +16,12 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarToolKit {
   void SetSoftwareConfig(ZEOSoftwareConfiguration& configuration);
 
   // Returns a plane on which the curve of an edge was made, if all points of the wires lie near it. Returns null if
-  // there is none. `isSupport` tells whether all curves were made on that plane.
+  // there is none. `isSupport` receives whether all curves were made on that plane.
   ZEOPlane* RetrieveOriginalPlaneContainingAllInputWires(const ZEOListPtrZEOWire& wires,
                                                          unsigned char& isSupport) const;
 
-  // Get the plane in which an object lies, or the nearest one to it. `isInPlane` tells whether the object really lies
-  // there.
+  // Get the plane in which an object lies, or the nearest one to it. `isInPlane` receives whether the object really
+  // lies there.
 
   // For wires, tries the plane on which they were made first.
   unsigned char RetrieveMathPlaneFromTopo(const ZEOTopology& topology, ZEOMathPlane& plane,

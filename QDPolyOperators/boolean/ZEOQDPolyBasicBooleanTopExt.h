@@ -51,9 +51,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // Returns null for an operand that wasn't prepared.
   ZEOQDPolyOperBodyJournal* GetOperandJournal(int operand) const;
 
-  // Returns the operand in the form that the algorithm needs. The flags tell what the journal records about its cells.
-  // Returns null without an error for an infinite operand that misses the other one, since it cuts nothing, and for
-  // both operands if they are apart.
+  // Returns the operand in the form that the algorithm needs. The flags determine what the journal records about its
+  // cells. Returns null without an error for an infinite operand that misses the other one, since it cuts nothing, and
+  // for both operands if they are apart.
   ZEOPolyBody* PrepareOperand(int operand, unsigned char deletionReporting, unsigned char modificationMode);
 
   // Builds the result body from the algorithm's result, and reports it. If an infinite plane cuts, only the untouched
@@ -89,7 +89,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // the operands only touch.
   HRESULT FailWhereCutsEnd(const char* failure, const std::vector<EndOfCut>& ends);
 
-  // Describes the field of records that tells whether operands are persistent.
+  // Describes the field of records that says whether operands are persistent.
   void DescribeOperandsPersistency(ZEOQDPolyRecord& record, short since = 1);
 
   ZEOBody* const _Operands[2];

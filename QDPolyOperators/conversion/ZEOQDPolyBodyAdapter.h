@@ -13,7 +13,7 @@ class ZEOPolyVolume;
 class ZEOVertex;
 class ZEOVolume;
 
-// Converts a body or domain with polyhedral geometry into a polyhedral body, its image, and tells which cells
+// Converts a body or domain with polyhedral geometry into a polyhedral body, its image, and records which cells
 // correspond. Create it, set its options, run it once, query it, delete it. The image shares the meshes of the source.
 //
 //   const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(body, configuration));

@@ -11,7 +11,7 @@ class ZEOPolyEdge;
 class ZEOPolyFace;
 class ZEOPolyVertex;
 
-// Converts a polyhedral body into a ZEOBody, with one cell for each of its cells, and tells which cells correspond.
+// Converts a polyhedral body into a ZEOBody, with one cell for each of its cells, and records which cells correspond.
 // Create it, set its options, run it once, query it, delete it. The factory owns the result.
 //
 //   const std::unique_ptr<ZEOQDPolyBodyImporter> importer(ZEOCreateQDPolyBodyImporter(factory, config, polyBody));
@@ -34,7 +34,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyImporter : public ZEOPQDPolyBodyImporter {
   HRESULT Run(ZEOBody*& result) override = 0;
 
   // Return the number of domains in the result, by dimension or by kind; -1 if the dimension isn't 0 to 3. `asExpected`
-  // tells whether this agrees with the attributes of the polyhedral body.
+  // receives whether this agrees with the attributes of the polyhedral body.
   virtual int GetNbImportedHighLevelDomains(int dimension, unsigned char* asExpected = nullptr) const = 0;
   virtual int GetNbImportedVerticesInSpace(unsigned char* asExpected = nullptr) const = 0;
   virtual int GetNbImportedWires(unsigned char* asExpected = nullptr) const = 0;

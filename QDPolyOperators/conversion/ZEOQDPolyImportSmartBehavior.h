@@ -8,7 +8,7 @@
 class ZEOPolyFace;
 class ZEOQDPolyOperBodyJournal;
 
-// Lets an importer keep what an operation left unchanged. The journals of the operands tell which cells of the result
+// Lets an importer keep what an operation left unchanged. The journals of the operands show which cells of the result
 // are cells of an operand, which exact geometry they represent, and from what its edges come.
 class ZEO_OPERATORS_API ZEOQDPolyImportSmartBehavior : public ZEOQDPolyImportCustomizer {
  public:

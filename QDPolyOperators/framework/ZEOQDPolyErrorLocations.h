@@ -23,7 +23,7 @@ struct ZEOQDPolyReason {
 // Creates an error that shows these locations. Their bodies stay in the factory for readers of the error.
 ZEO_OPERATORS_API ZEOError* ZEOQDPolyCreateError(const ZEOQDPolyReason& reason,
                                                  const std::vector<ZEOQDPolyErrorLocation>& locations);
-// Returns whether the error, or one of the locations that it shows, tells why something failed.
+// Returns whether the error, or one of the locations that it shows, gives a reason for the failure.
 ZEO_OPERATORS_API bool ZEOQDPolyHasReason(const ZEOError* error);
 // Removes the bodies that show where an error is. For errors that are dropped.
 ZEO_OPERATORS_API void ZEOQDPolyRemoveLocations(const ZEOError* dropped);

@@ -93,7 +93,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   // Uses the same field as `Vector`. A recorded direction without length is refused.
   void Direction(const char* label, ZEOMathDirection& value, short since = 1);
 
-  // A Boolean that tells whether the option is set. If it returns true, the option exists, and its fields follow.
+  // A Boolean that says whether the option is set. If it returns true, the option exists, and its fields follow.
   template <class T>
   bool Optional(const char* label, std::optional<T>& option, short since = 1) {
     bool isGiven = option.has_value();

@@ -3,7 +3,7 @@
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "ZEOMathematics/ZEOClassPool.h"
 
-// The replay object for all operators of this library. It tells in which library their loaders are found.
+// The replay object for all operators of this library. It returns the library that contains their loaders.
 class ZEO_OPERATORS_API ZEOQDPolyTopOpFactory : public ZEOExtKVXReplay {
   ZEO_CLASS_POOL(ZEOQDPolyTopOpFactory)
 

@@ -10,8 +10,8 @@
 
 class ZEOQDPolyOperBodyJournal;
 
-// Observes the polyhedral algorithm of a wrapping operator. Tells the journal of each operand what became of its cells,
-// and lists the result cells that operators need afterwards.
+// Observes the polyhedral algorithm of a wrapping operator. Records in the journal of each operand what became of its
+// cells, and lists the result cells that operators need afterwards.
 class ZEO_OPERATORS_API ZEOQDPolyWrappingNaryObserver : public ZEOPolyBodyNaryObserver {
  public:
   ZEOQDPolyWrappingNaryObserver();

@@ -97,7 +97,7 @@ HRESULT ZEOQDPolyBodyEnclosureTopExt::SetAxes(const ZEOListValZEOMathVector& axe
 
 namespace {
 
-// Returns whether the type is supported. If not, the trace tells why.
+// Returns whether the type is supported. If not, the reason is written to the trace.
 bool IsSupported(ZEOPrimitiveType type) {
   if (type >= ZEOPrimitiveUnknown && type <= ZEOPrimitiveSphere) return true;
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Size of exact surfaces without a mesh, in resolutions. Supports don't tell how far they extend.
+// Size of exact surfaces without a mesh, in resolutions. Supports don't store how far they extend.
 constexpr double DefaultExtent = 10000.0;
 
 // The interval of a line onto which points are projected.

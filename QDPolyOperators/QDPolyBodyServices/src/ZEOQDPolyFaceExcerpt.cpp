@@ -84,7 +84,8 @@ class ZEOQDPolyFaceExcerpt::Finder {
     }
   }
 
-  // Returns false if the excerpt would consist of several parts. A run couldn't tell then what continues as one face.
+  // Returns false if the excerpt would consist of several parts. Then a run couldn't find out what continues as one
+  // face.
   bool FindEnds() {
     const ZEORef<ZEOPolySubMesh> part(ZEOPolySubMesh::New(&_Mesh, _Excerpt._Triangles));
     const ZEOPolyMeshBars bars(*part);

@@ -17,7 +17,7 @@ bool IsInside(const ZEODomain& domain, short location, const ZEOCell& cell) {
   return location == ZEOLocationInside || domain.GetDimension() < cell.GetDimension() - 1;
 }
 
-// Returns the first shell of a lump, which tells where the lump lies. Returns any other domain itself.
+// Returns the first shell of a lump, which shows where the lump lies. Returns any other domain itself.
 const ZEODomain& GetSkin(const ZEODomain& domain) {
   ZEOListPtrZEODomain shells;
   if (domain.GetDimension() == 3) domain.GetDomains(shells, 2);

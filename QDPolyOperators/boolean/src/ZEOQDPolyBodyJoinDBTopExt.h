@@ -2,7 +2,8 @@
 
 #include "ZEOQDPolyBodyJoinTopExt.h"
 
-// Joins with ZEOPolyBodyJoinDecimateBuilder, if a debug variable requests it. Can't tell which operands are connected.
+// Joins with ZEOPolyBodyJoinDecimateBuilder, if a debug variable requests it. Can't determine which operands are
+// connected.
 class ZEOQDPolyBodyJoinDBTopExt : public ZEOQDPolyBodyJoinTopExt {
   ZEO_CLASS_POOL(ZEOQDPolyBodyJoinDBTopExt)
 

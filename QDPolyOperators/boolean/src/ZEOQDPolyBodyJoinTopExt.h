@@ -23,7 +23,7 @@ class ZEOQDPolyBodyJoinTopExt : public ZEOQDPolyWrappingOperTopExt {
   ZEOQDPolyBodyJoinTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, const ZEOListPtrZEOBody& bodies)
       : ZEOQDPolyWrappingOperTopExt(factory, topData), options{_Tolerance.GetResolution()}, _Operands(bodies) {}
 
-  // Returns E_FAIL if the join can't tell.
+  // Returns E_FAIL if the join can't determine it.
   virtual HRESULT CheckConnectivityBetweenOpds(const ZEORawCollint& ranks);
   HRESULT GetListOfConnexionCells(ZEOListPtrZEOCell& images, ZEOListPtrZEOCell& sources) const;
 

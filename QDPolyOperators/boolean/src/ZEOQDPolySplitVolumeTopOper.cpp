@@ -106,7 +106,7 @@ int ZEOQDPolySplitVolumeTopExt::Split() {
   const bool isNothingLeft = !polyResult && status == ZEOPolyBodySplitter::Normal;
   // A cut that ends inside the matter doesn't divide it, so it has no sides to choose from.
   const bool isInVain = status == ZEOPolyBodySplitter::DividesNothing && options.side != ZEOSplitBothSides;
-  if (IsOnShortWay() && (isNothingLeft || isInVain)) return E_FAIL;  // Only the whole bodies can tell.
+  if (IsOnShortWay() && (isNothingLeft || isInVain)) return E_FAIL;  // only certain with the whole bodies
   if (isInVain) return FailAsSplitterEndsInside();
   _IsCut = static_cast<bool>(polyResult);
   if (isNothingLeft && _VolumesWithSide.empty()) return S_OK;  // otherwise other solids may be left

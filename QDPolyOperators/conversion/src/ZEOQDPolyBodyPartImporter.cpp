@@ -174,7 +174,7 @@ bool ZEOQDPolyBodyPartImporter::AddMissingFaces() {
 bool ZEOQDPolyBodyPartImporter::AddUntouchedShell(std::int64_t place, const Part& part, const Part::Shell& shell) {
   short turn = 1;
   const bool mayGo = part.IsBySurface() && shell.location == ZEOLocationVoid;
-  // If a surface only cuts the volume's voids, nothing tells which piece has the outer skin.
+  // If a surface only cuts the volume's voids, nothing shows which piece has the outer skin.
   const bool hasVoids = shell.volume->GetNbDomains() > 1;
   if (part.IsBySurface() && !mayGo && hasVoids && part.IsNear(*shell.volume)) return false;
   if (!mayGo && !part.FindTurn(*shell.shell, turn)) return false;

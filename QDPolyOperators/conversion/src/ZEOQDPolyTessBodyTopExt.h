@@ -112,7 +112,7 @@ class ZEOQDPolyTessBodyTopExt : public ZEOQDPolyOperTopExt {
   void SortFacePairs(std::vector<FacePair>& pairs) const;
   ZEOBody* DuplicateList(ZEOBody& body, const std::vector<ZEOCell*>& sources, ZEORef<ZEOKVXJournalList>& journal);
   ZEOBody* DuplicateListInBody(ZEOBody& body, const ZEOListPtrZEOCell& touched, ZEOKVXJournalList* journal);
-  // `validities` tells what is known of each pair. It may be empty.
+  // `validities` contains what is known of each pair. It may be empty.
   static void DumpFAPairs(const std::vector<FacePair>& pairs, const std::vector<int>& validities = {});
 
   void DescribeOptions(ZEOQDPolyRecord& record);

@@ -76,7 +76,7 @@ int ZEOQDPolyLinearExtrusionUpToTopExt::RunOperator() {
   return S_OK;
 }
 
-// A record has the targets in their order. If there is only one, it tells on which side.
+// A record has the targets in their order. If there is only one, it also says on which side.
 bool ZEOQDPolyLinearExtrusionUpToTopExt::SetTargetSides(const std::array<bool, 2>& hasTarget) {
   if (hasTarget[1] && !hasTarget[0]) std::swap(_Targets[0], _Targets[1]);
   return hasTarget[0] == (_Targets[0] != nullptr) && hasTarget[1] == (_Targets[1] != nullptr);

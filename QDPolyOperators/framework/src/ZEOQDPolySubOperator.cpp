@@ -5,7 +5,7 @@
 #include "framework/ZEOQDPolyErrorLocations.h"
 
 // Returns whether the error is one of an operator. Any other, such as one that the caller's progress bar has thrown,
-// tells nothing about the step.
+// says nothing about the step.
 static bool IsAnswerOfOperator(const ZEOError* error) {
   return ZEOKVXIsInterruptError(error) || dynamic_cast<const ZEOTopOpInError*>(error) ||
          dynamic_cast<const ZEOTopOpIntError*>(error) || dynamic_cast<const ZEOQDPolyInternalError*>(error);

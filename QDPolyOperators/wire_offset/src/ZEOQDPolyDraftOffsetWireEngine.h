@@ -54,7 +54,7 @@ class ZEOQDPolyDraftOffsetWireEngine : public ZEOQDPolyOffsetWireEngine {
   std::optional<ZEOMathVector> MoveTangent(const ZEOMathVector& tangent, const ZEOVertex& vertex) const override;
   HRESULT ChangeExtremities(Chain& chain) const override;
 
-  // If all points move in the same way, bars need angles that tell how the cones on them lie.
+  // If all points move in the same way, bars need angles that define how the cones on them lie.
   bool HasConeAngles() const {
     return _Draft.coneEnvelope && !_Draft.IsByHeight() && _Draft.angles.empty() && _Draft.lengths.empty();
   }

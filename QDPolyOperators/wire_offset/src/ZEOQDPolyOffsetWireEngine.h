@@ -21,7 +21,7 @@ class ZEOFace;
 class ZEOKVXJournalList;
 class ZEOSurface;
 
-// Tells which points of offset wires correspond to which ones of the input. Lists of a pair are parallel.
+// Lists which points of offset wires correspond to which ones of the input. Lists of a pair are parallel.
 struct ZEOQDPolyOffsetWireCouplings {
   ZEOListPtrZEOVertex inputVertices, offsetVertices;
   std::vector<ZEORef<ZEOQDPolySetOfEdgePtPositions>> inputEdges, offsetEdges;

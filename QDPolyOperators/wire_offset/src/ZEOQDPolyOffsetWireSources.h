@@ -68,7 +68,7 @@ struct ZEOQDPolyOffsetWireStep {
   std::optional<std::pair<ZEOMathPoint, ZEOMathPoint>> riser = {};
 };
 
-// Tells the offset which corners of a wire become round, and where it moves differently.
+// Determines which corners of a wire become round in the offset, and where it moves differently.
 class ZEOQDPolyOffsetWireEngineRule2D : public ZEOPolyOffsetRule2D {
  public:
   ZEOQDPolyOffsetWireEngineRule2D(double offset, double gap, unsigned char rounded, unsigned char smoothBisectors)

@@ -163,7 +163,7 @@ ZEOPolyBody* ZEOPolyBodyCellContactOperator::ComputeImprint(ZEOPolyBodyNaryObser
   code = E_FAIL;
   if (!_lines) return nullptr;
   ZEOPolyArrangement arrangement(_options);
-  // A line may lie on several parts, which have to match there.
+  // A line may lie on several parts of the body, which get common cells there.
   arrangement.SetInside(arrangement.AddOperand(*_body, nullptr, ZEOPolyArrangement::Skin), 1);
   arrangement.AddOperand(*_lines);
   ZEORef<ZEOPolyBody> faces;

@@ -101,7 +101,8 @@ BorderBar QuadMaker::GetBar(const InputBorder& border, std::size_t k) const {
 // bars go back and forth, each bar gets the mean of those around it. Corners and round parts, where the directions turn
 // steadily, stay as they are.
 void QuadMaker::SmoothDirections(const InputBorder& border, std::vector<BorderBar>& bars) const {
-  // Go around the border three times, so that the surroundings of each bar are one range. All sums run up to a bar.
+  // Three rounds along the border, so that the surroundings of each bar in the middle round are one range. `sums` and
+  // `turns` contain the totals before each bar.
   const std::size_t count = bars.size();
   const double length = border.along.back();
   const double reach = std::min(std::max(3 * _VoxelSize, _Distance * 0.75), length / 4);
