@@ -25,7 +25,7 @@
 //                 finds. PieceFinder finds the pieces.
 //  7. BodyBuilder makes a body. Choice holds what a rule keeps, without the flakes that Dust finds, and Layout the
 //                 faces and edges made of it. Surfaces that coincide within one body are added layer by layer (Layers).
-// ArrangementCore holds the results of the steps. Two classes read it and keep what they found: SourceFinder knows from
+// ArrangementCore holds the results of the steps. Two classes read it and keep what they found: SourceFinder finds from
 // which cells of the operands something comes, Cutters where operands and their leaves lie. JoinBorders replaces steps
 // 1 to 3 if only borders are joined. Limits has the lengths at which the steps decide differently, each with its reason
 // and what breaks if it changes.

@@ -36,7 +36,7 @@ struct ZEOPolyArrangement::Core {
   explicit Core(const ZEOPolyBodyOverlayOptions& options);
   ~Core();
 
-  // Finds the triangles that may meet others. Their number tells how much work there is.
+  // Finds the triangles that may meet others. Their number shows how much work there is.
   HRESULT SelectBand();
   HRESULT Arrange();
   HRESULT MakeRegions();
@@ -78,9 +78,9 @@ struct ZEOPolyArrangement::Core {
   };
   const Measures& GetMeasures() const;
 
-  // Marks a body made from the arrangement as checked, if it is known to be sound. `isKept` tells by sheet what the
-  // body has. Returns false if the operands are sound and the body isn't, or if an operand that is only a part of a
-  // body isn't.
+  // Marks a body made from the arrangement as checked, if it is known to be sound. `isKept` says by sheet what the body
+  // has. Returns false if the operands are sound and the body isn't, or if an operand that is only a part of a body
+  // isn't.
   bool Certify(ZEOPolyBody& result, const std::vector<bool>& isKept) const;
 
   ZEOPolyBodyOverlayOptions options;

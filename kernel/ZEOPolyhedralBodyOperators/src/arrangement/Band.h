@@ -41,8 +41,8 @@ struct Operand {
   int nbVertices = 0, nbTriangles = 0, nbNodes = 0;
   int nbLumps = 1, firstGroup = 0;  // for groups see Band
   bool doLumpsMeet = false;         // lumps meet wherever they are near, not only if some touch or cross
-  // Lumps meet only where other operands are near: nothing depends on the rest. If all operands are so, they meet only
-  // where the first one is near.
+  // Lumps meet only where other operands are near: nothing depends on the rest. If this is set for all operands, they
+  // meet only where the first one is near.
   bool doOnlyNear = false;
   bool isSurface = false;       // its lumps meet if they cross, and where something else is near
   bool isTool = false;          // only determines where others end
@@ -55,8 +55,8 @@ struct Operand {
   std::vector<std::span<const int>> edge;  // by edge on which cells end: its vertices
 
   bool IsWire() const { return nbTriangles > 0 && corner[0][2] < 0; }
-  // Otherwise the faces below a wire that comes near itself would get other bars than the wire has, and would be
-  // connected there.
+  // Lets wires meet themselves. Otherwise, the faces below a wire that comes near itself would get other bars than the
+  // wire has, and would be connected there.
   void LetWireMeetItself() {
     if (IsWire()) inside = keepsCorners = true;
   }
@@ -319,7 +319,7 @@ struct Band {
   int Compare(int a, int b, int axis) const;
   // Returns the orientation of three points in a plane: 1 counter-clockwise, -1 clockwise, 0 in line. Exact.
   int GetTurn(const Projection& on, int a, int b, int c) const;
-  // The floating-point filter of `GetTurn`, for rounded points. Returns 0 if only exact arithmetic can tell.
+  // The floating-point filter of `GetTurn`, for rounded points. Returns 0 if only exact arithmetic can decide.
   static int GetClearTurn(const std::array<double, 2>& a, const std::array<double, 2>& b,
                           const std::array<double, 2>& c) {
     const double ux = b[0] - a[0], uy = b[1] - a[1], vx = c[0] - a[0], vy = c[1] - a[1];

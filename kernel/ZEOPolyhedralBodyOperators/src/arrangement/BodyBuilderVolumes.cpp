@@ -207,7 +207,7 @@ std::vector<std::vector<int>> BodyBuilder::SeparateSkins(const std::vector<Skin>
   return parts;
 }
 
-// Measured from a point of the skin, which may be tiny and far from the origin.
+// The volume is measured from a point of the skin, which may be tiny and far from the origin.
 double BodyBuilder::GetSignedVolume(const Skin& skin) const {
   const auto getMesh = [&](int side) -> const ZEOIPolyMesh& {
     return *_layout->faces[side / 2].cell->GetSurface()->GetMesh();

@@ -82,11 +82,11 @@ bool ZEOPolyArrangement::Core::Certify(ZEOPolyBody& result, const std::vector<bo
     if (!isChecked(input)) nbUnchecked += input->flat.nbTriangles;
   for (int i = 1; i <= result.GetNbFaces(); ++i)
     nbTriangles += result.GetFace(i)->GetSurface()->GetMesh()->GetNbTriangles();
-  // A part is checked in any case: nobody else can do that for an open result.
+  // A part is checked in any case: nothing else can do that for an open result.
   if (nbUnchecked > nbTriangles && !HasParts()) return true;
   ZEOSoftwareConfiguration* configuration = options.GetSoftwareConfiguration();
   const ZEOTolerance& tolerance = options.GetQDTolerance();
-  // In parts, each face alone tells where matter is, so all faces have to be right.
+  // In parts, each face alone shows where matter is, so all faces have to be right.
   for (const auto& input : operand)
     if (ZEOPolyIsZEOBodyReady(input->body.Get(), tolerance, 0, configuration, nullptr) != S_OK) return !HasParts();
 

@@ -42,7 +42,7 @@ Place See(const ZEOMathPoint& point, View view) {
   return {view % 2 == 0 ? x : -x, y};
 }
 
-// A raster over a piece. It knows the cells that the border doesn't touch and winds around at most once.
+// A raster over a piece, with the cells that the border doesn't touch and winds around at most once.
 class Raster {
  public:
   Raster(std::span<const Segment> border, int nbTriangles) {

@@ -237,8 +237,8 @@ class MatterFinder {
     }
   }
 
-  // Returns the part at a place of the wheel; of two that coincide, the one that has matter on the side where it is
-  // there. Returns -1 if there is none.
+  // Returns the part at a place of the wheel, or -1. Two parts that coincide may have changed places: this is the one
+  // whose matter lies on the right side here.
   int FindPart(const Wheel& wheel, int place) const {
     const Spoke& spoke = wheel.spokes[place];
     if (_side[spoke.part] == wheel.GetSide(spoke, place)) return spoke.part;

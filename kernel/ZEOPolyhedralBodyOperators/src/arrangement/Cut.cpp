@@ -417,7 +417,7 @@ class CutMaker {
   }
 
   // Returns whether two segments run from a common end to opposite sides. Most neighbours do, and nearly in line, so
-  // that only exact arithmetic could tell how they turn. This is the quick test for them.
+  // that only exact arithmetic could decide how they turn. This is the quick test for them.
   bool DoLeaveCommonEnd(const Segment& one, const Segment& two) const {
     const int common = one.from == two.from || one.from == two.to ? one.from : one.to;
     if (common != two.from && common != two.to) return false;

@@ -144,8 +144,9 @@ class Divider {
   std::vector<int> _areaOf, _next, _order;
 };
 
-// Divides the given elements on many threads. `prepare(element, plane, division)` tells how, `countPoints(element)`
-// about how many points divide an element, since some have thousands. Returns the pieces in the order of the elements.
+// Divides the given elements on many threads. `prepare(element, plane, division)` defines how. `countPoints(element)`
+// returns about how many points divide an element, since some have thousands. Returns the pieces in the order of the
+// elements.
 template <class Plane, class Prepare, class CountPoints = std::size_t (*)(int)>
 DividedElements DivideAll(
     std::span<const int> elements, Prepare&& prepare, CountPoints countPoints = [](int) -> std::size_t { return 0; }) {

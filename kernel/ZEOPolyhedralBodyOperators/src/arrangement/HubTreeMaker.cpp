@@ -175,7 +175,7 @@ void BoxTree::HubTreeMaker::AddHubTree(int hub, std::vector<int> items, std::spa
   HubTree& hubTree = _hubTrees.emplace_back();
   hubTree.tree.BuildAlongCurve(directions, leftToOthers);
   // The pages of a book stand at all angles, so their boxes also overlap those of other items behind them. Oriented
-  // boxes tell them apart.
+  // boxes separate them.
   if (hasBooks) hubTree.tree.AddSlantBoxes([&](int k) { return GetSlantBoxFrom(hub, items[k]); });
   hubTree.item = std::move(items);
 }

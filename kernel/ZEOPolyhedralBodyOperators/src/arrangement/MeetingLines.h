@@ -23,8 +23,8 @@ class MeetingLines {
 
   // Returns all bars that lie on both operands, ascending.
   const std::vector<int>& GetCommonBars() const { return _common; }
-  // Returns whether the direction of the line at a bar was found here. At all other bars the triangles around them tell
-  // it.
+  // Returns whether the direction of the line at a bar was found here. At all other bars, the triangles around them
+  // show it.
   bool HasBar(int bar) const {
     const FoundBar* found = Find(bar);
     return found && found->isFound;

@@ -210,9 +210,9 @@ class PatchFinder {
 
 namespace {
 
-// A wire may make a tiny detour that the surface below it doesn't make. Then the surface is divided along the short
-// cut, past one or two vertices that are very near the next one. This adds these short cuts. `bars` ends with those of
-// the wire.
+// Adds short cuts of wires to `bars`, which ends with the bars of the wires. A wire may make a tiny detour that the
+// surface below it doesn't make. Then the surface is divided along the short cut, past one or two vertices that are
+// very near the next one.
 void AddShortCuts(const Mesh& mesh, std::size_t firstOfWire, std::vector<Bar>& bars) {
   const double length = Limits::WireDetour * mesh.band.tolerance * mesh.band.grid.GetStep();
   std::vector<std::pair<int, int>> ways;  // from, to

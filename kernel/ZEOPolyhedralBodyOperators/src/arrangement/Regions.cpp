@@ -109,7 +109,7 @@ class RegionFinder {
   }
 
   // Finds the patches that are connected with no other operand. They may lie anywhere in the others, which only the
-  // whole bodies tell. If they touch another operand at a point, they have a vertex in common with it, and the whole
+  // whole bodies show. If they touch another operand at a point, they have a vertex in common with it, and the whole
   // bodies are needed.
   void FindUnmet() {
     constexpr int None = -1, Several = -2;
@@ -212,7 +212,7 @@ class RegionFinder {
     }
   }
 
-  // Returns whether the result is useless. If skins of one operand touch, no ray tells their order. Then everything is
+  // Returns whether the result is useless. If skins of one operand touch, no ray shows their order. Then everything is
   // arranged again, with operands that are cut by themselves.
   bool IsInVain() const { return _overlap > 0 && !_regions.isConsistent; }
 
@@ -225,7 +225,7 @@ class RegionFinder {
     if (_treeTriangle.empty()) BuildTree();
     const std::vector<int> triangles = GetTriangles(_components.Find(patches[0]));
     for (std::size_t attempt = 0; attempt < 400 && !isPlaced(); ++attempt) {
-      _up = static_cast<int>(attempt % 3);  // try all three axes: rays in the plane of their triangle give no answer
+      _up = static_cast<int>(attempt % 3);  // try all three axes: a ray in the plane of its triangle gives no result
       ShootUp(triangles[Mix(attempt) % triangles.size()], attempt);
     }
     _up = 2;
