@@ -166,7 +166,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
                                            ZEOListValZEOMathDirection& tangents);
   static HRESULT UpdateSurfNormalsVsTopo(const ZEOBody* body, const ZEOListPtrZEOFace& faces,
                                          ZEOListValZEOMathDirection& normals);
-  // Does the same for normals of faces.
+  // Turns normals of faces into those of the faces as the body uses them. Returns the same codes as the functions
+  // above.
   static HRESULT UpdateFaceNormalsVsBody(const ZEOBody& body, const ZEOListPtrZEOFace& faces,
                                          ZEOListValZEOMathDirection& normals);
 

@@ -29,9 +29,9 @@ class ZEO_OPERATORS_API ZEOQDPolyFullCellInBodyTools {
                                         ZEORawCollint* links = nullptr) const;
   // Removes the inner domains up to that dimension from the body. Returns 1 if it has no full cells.
   HRESULT CleanUselessFullCells(int maxDimension);
-  // Does the same in a copy that shares all other cells. `originals` leads from the copy's new cells to those of the
-  // body. `cleaned` is the body itself if nothing is removed. Returns false and null if the body has no full cells, or
-  // if the copy fails.
+  // Removes the inner domains from a copy of the body, which shares all other cells with it. `originals` leads from the
+  // copy's new cells to those of the body. `cleaned` is the body itself if nothing is removed. Returns false and null
+  // if the body has no full cells, or if the copy fails.
   unsigned char CleanFullCellsInBody(ZEOBody*& cleaned, ZEOListPtrZEODomain& removed, ZEOMapOfPtrToPtr& originals);
 
   using Faces = ZEOQDPolyOrientedCells;

@@ -133,7 +133,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   void IdentifyResultDomainsByContributionLevel(ZEOListPtrZEODomain& full, ZEOListPtrZEODomain& partial,
                                                 ZEOListPtrZEODomain& none) const;
 
-  // ---- Questions ----
+  // ---- Queries ----
 
   // Returns null if the cell isn't followed.
   ZEOQDPolyOperCellJournal* GetPolyOperCellJournal(const ZEOCell& cell) const;

@@ -55,7 +55,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperCellJournal {
   void UpdateImageInfoAttribute(unsigned int key);
   unsigned char HasResultCellWithSameDim(unsigned int key) const;
 
-  // ---- Questions. Lists are emptied first ----
+  // ---- Queries. They empty the lists first ----
 
   // Returns the image if it is a copy that has no result cell yet, otherwise null and orientation 0. There are several
   // copies where surfaces touch that are wound against each other. Then returns the first one, if all are such copies

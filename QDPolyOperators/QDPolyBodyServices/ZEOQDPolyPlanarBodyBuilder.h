@@ -29,7 +29,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarBodyBuilder {
   // Adds the face to the body, or to a new one if `body` is null. Returns 1 if the plane misses the box. `surface`,
   // which may be null, is the exact surface that the face represents.
   [[nodiscard]] HRESULT Run(ZEOBody*& body, ZEOFace*& face, ZEOSurface* surface);
-  // Does the same with a polyhedral body. With `check`, the whole body is checked, and 1 is returned if faces cross.
+  // Adds the face to a polyhedral body. With `check`, the whole body is checked, and 1 is returned if faces cross.
   [[nodiscard]] HRESULT Run(ZEOPolyBody*& body, ZEOPolyFace*& face, unsigned char check);
 
  private:

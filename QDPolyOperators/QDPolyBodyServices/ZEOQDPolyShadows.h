@@ -36,8 +36,8 @@ class ZEO_OPERATORS_API ZEOQDPolyShadows {
   };
   void AddFace(const ZEOFace& face, int number, const ZEOMathPlane& plane, const IsWanted& isWanted);
   bool AreBeside(const Corners& one, const Corners& two) const;
-  // Does the same as `ForEachOverlap` until `visit` returns false. Faster if this object has fewer triangles than
-  // `other`.
+  // Visits the overlaps like `ForEachOverlap`, until `visit` returns false. Faster if this object has fewer triangles
+  // than `other`.
   template <class Visit>
   void VisitOverlaps(const ZEOQDPolyShadows& other, Visit&& visit) const;
 

@@ -15,8 +15,8 @@ struct ZEOQDPolyErrorLocation {
 struct ZEOQDPolyReason {
   const char* id;
   const char* atLocations = nullptr;  // message for the locations, if more is known of them
-  const char* operation =
-      nullptr;  // name of the operation that failed, as in "Sculpting failed"; written before the reason
+  // Name of the operation that failed, as in "Sculpting failed". It is written before the reason.
+  const char* operation = nullptr;
   const char* catalogue = "QDPolyOperators";
 };
 

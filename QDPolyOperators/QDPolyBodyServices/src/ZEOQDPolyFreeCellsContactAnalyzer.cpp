@@ -26,8 +26,8 @@ struct Component {
 
   ZEOListPtrZEOCell cellsInContact;
   bool isFullyInContact = true;
-  bool isAgreeing = false, isOpposing = false,
-       isUndetermined = false;  // relative to some component of the other operand
+  // Relative to some component of the other operand.
+  bool isAgreeing = false, isOpposing = false, isUndetermined = false;
 
   bool HasContact() const { return isAgreeing || isOpposing || isUndetermined; }
 };

@@ -18,8 +18,8 @@ class ZEO_OPERATORS_API ZEOQDPolyMiscellaneous {
   static HRESULT ComputeTransfoMatrix(const ZEOMathPoint from[2], const ZEOMathPoint to[2],
                                       const ZEOTolerance& tolerance, ZEOMathTransformation& transformation,
                                       const ZEOMathDirection* direction = nullptr);
-  // Does the same with another threshold for parallel directions: `parallelism` is the limit for 1 - |cos| of their
-  // angle.
+  // Computes this similarity with another threshold for parallel directions: `parallelism` is the limit for 1 - |cos|
+  // of their angle.
   static HRESULT ComputeTransfoMatrix(const ZEOMathPoint from[2], const ZEOMathPoint to[2],
                                       const ZEOTolerance& tolerance, double parallelism,
                                       ZEOMathTransformation& transformation, const ZEOMathDirection* direction);

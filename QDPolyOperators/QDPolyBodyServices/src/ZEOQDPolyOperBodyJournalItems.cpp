@@ -37,7 +37,8 @@ struct ZEOQDPolyOperBodyJournal::NameableCells {
     edges = edges || borders.edges;
     vertices = vertices || borders.vertices;
   }
-  // Does the same for result cells with several sources. For them, closed shells count, and volumes don't.
+  // Allows the edges and vertices of surfaces and wires, for result cells with several sources. For these, closed
+  // shells count, and volumes don't.
   void AllowCellsOfSurfacesAndWires();
 };
 
@@ -98,8 +99,8 @@ ZEOQDPolyOperBodyJournal::NameableCells ZEOQDPolyOperBodyJournal::GetNameableCel
 HRESULT ZEOQDPolyOperBodyJournal::UpdateCreatedMap(ZEOMapOfPtrToPtr& createdObjects, unsigned char cellTracker) const {
   NameableCells ofOperand = GetNameableCells(_Body.Get(), _PolyBody.Get(), cellTracker);
   ofOperand.AllowCellsOfSurfacesAndWires();
-  std::optional<NameableCells>
-      ofResult;  // computed when needed: it examines the whole result, and few of many operands need it
+  // Computed when needed: this examines the whole result, and few of many operands need it.
+  std::optional<NameableCells> ofResult;
 
   for (ZEOQDPolyOperCellJournalIterator it(*this); !it.IsEnd(); it.Next()) {
     ZEOListPtrZEOCell own, shared, ownOtherDimension, images;

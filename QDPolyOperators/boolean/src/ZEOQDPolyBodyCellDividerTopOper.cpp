@@ -39,8 +39,8 @@ void Divide(Direction& direction, double step, const ZEOTolerance& tolerance) {
   const double ratio = direction.length / step, rounding = tolerance.LargeEpsgForRelativeTest();
   if (direction.nbCells != 1) direction.nbCells = std::max(1.0, std::ceil(ratio - rounding));
   const bool isLonger = direction.nbCells != 1 && direction.nbCells - ratio > rounding;
-  direction.margin =
-      isLonger ? (direction.nbCells - ratio) * step : 0;  // otherwise the cells begin where the body does
+  // If the cells aren't longer than the body, they begin where it does.
+  direction.margin = isLonger ? (direction.nbCells - ratio) * step : 0;
 }
 
 // Traces the number of cells along the longest, the middle and the shortest direction.

@@ -146,7 +146,7 @@ int ZEOQDPolyDisconnectShellTopExt::GetDirection(const ZEOEdge& cut, const ZEOEd
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Volumes: their skin is cut, and volumes are made of it again.
+// Volumes: their skin is cut, and then becomes volumes again.
 
 int ZEOQDPolyDisconnectVolumeTopExt::RunOperator() {
   Clear();

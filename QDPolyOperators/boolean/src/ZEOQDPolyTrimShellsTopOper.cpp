@@ -56,15 +56,15 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
   ZEOBody* TurnRound(const ZEOBody& body) const;
 
   short _Sides[2];
-  bool _HasDoubleFaces[2] = {false,
-                             false};  // by operand: some of its faces coincide, like the walls of boxes that touch
+  // By operand: whether some of its faces coincide, like the walls of boxes that touch.
+  bool _HasDoubleFaces[2] = {false, false};
   // Faces that were cut, if operands have several domains. A domain with such a face isn't untouched, even if nothing
   // of it is left.
   ZEOSetOfPtr _TrimmedFaces;
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Both at once
+// Both operands together
 
 // Trims both operands in one arrangement, unless cells are selected, a cut has to be made longer, or faces of one
 // operand coincide: the arrangement would merge these.
@@ -168,7 +168,7 @@ HRESULT ZEOQDPolyTrimShellsTopExt::FailWithoutTrim() {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// One after the other
+// One operand after the other
 
 // If one operand has faces that coincide, like boxes that touch, the faces of the other one are joined one by one: each
 // box gets its own.

@@ -18,7 +18,7 @@ ZEOQDPolyFacingWires::ZEOQDPolyFacingWires(const ZEOWire& reference, const ZEOWi
                ZEOQDPolyWireLayout(target, options.relativeOrientation == 1 ? short{1} : short{-1})} {}
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Which wire faces which
+// Wires that face each other
 
 namespace {
 
@@ -95,7 +95,7 @@ HRESULT ZEOQDPolyFacingWires::Find(const ZEOBody& referenceBody, const ZEOBody& 
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Which points face each other
+// Points that face each other
 
 HRESULT ZEOQDPolyFacingWires::SetInputCoupling(const ZEOQDPolyCouple& couple) {
   const auto& [reference, target] = couple;

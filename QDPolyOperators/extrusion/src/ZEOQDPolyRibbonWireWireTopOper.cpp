@@ -169,7 +169,7 @@ HRESULT Ext::FailWith(const char* messageId, const char* diagnostic, const char*
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// Which wire faces which
+// Wires that face each other
 
 // Returns whether both bodies have the same number of wires, and nothing else.
 bool Ext::CanMatch() const {

@@ -27,7 +27,7 @@ void SKXEngine::Visu_Arrow(const ZEOUnicodeString& name, const ZEOMathPoint& sta
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What the border is like
+// Normals and directions of the border
 
 void SKXEngine::Visu_Input_Arrows() const {
   const SKXVisuSwitches& switches = _VisuAdapter->GetSwitches();
@@ -85,7 +85,7 @@ void SKXEngine::Visu_Sides(const char* name, bool isNumbered, ZEOMathDirection S
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What becomes of it
+// The extension
 
 void SKXEngine::Visu_WireBody(bool isSeen, ZEOBody* wire, const char* name, const C3_t& color) const {
   if (isSeen && wire) _VisuAdapter->Visu_Object(*wire, name, color);

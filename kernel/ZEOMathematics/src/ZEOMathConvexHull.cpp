@@ -43,8 +43,8 @@ class HullBuilder {
   std::vector<int> _faceFrom;     // by point: the newest face whose first edge starts there
   std::vector<Face> _faces;
   std::vector<int> _free;  // removed faces, which can be reused
-  std::vector<int>
-      _pending;  // faces that may have points outside, the newest last, so that neighbours follow each other
+  // Faces that may have points outside, the newest last, so that neighbours follow each other.
+  std::vector<int> _pending;
   std::vector<int> _newFaces;  // faces around the point being added
   std::vector<int> _seen;      // faces that are visible from it
   std::vector<HorizonEdge> _horizon;

@@ -77,8 +77,8 @@ void MakeFaces(ZEOPolyPolygon2D& polygon, const std::vector<ZEOPolyVertex2D*>& f
   ZEOPolyFace2D& unbounded = polygon.GetFaces().Add();
   unbounded.isHole = true;
   unbounded.Append(polygon.GetLoops().Add());
-  std::optional<FaceBelow>
-      below;  // Most graphs are connected; then only the first loop has its face behind it, and no sweep is needed.
+  // Most graphs are connected. Then only the first loop has its face behind it, and no sweep is needed.
+  std::optional<FaceBelow> below;
   PlaceLoops(firsts, [&](const ZEOPolyHalfBar2D& half, bool isAhead) {
     if (half.loop->face) return;
     ZEOPolyFace2D* face = nullptr;
@@ -131,8 +131,8 @@ void GiveWindingNumbers(ZEOPolyPolygon2D& polygon) {
 }  // namespace
 
 void ZEOPolyArrangement2D::JoinFaces(ZEOPolyPolygon2D& polygon, const std::vector<int>& firstOf) const {
-  std::vector<std::array<int, 2>> besideBar(
-      polygon.GetBars().GetNbRanks());  // by bar: former faces on its left and right
+  // By bar: former faces on its left and right.
+  std::vector<std::array<int, 2>> besideBar(polygon.GetBars().GetNbRanks());
   for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
     for (int side = 0; side < 2; ++side) besideBar[bar.rank][side] = firstOf[bar.half[side].loop->face->rank];
   }

@@ -154,7 +154,7 @@ bool SupportMesh::IsIn(int triangle, const Place& place) const {
   return HasCorner(corner, place.on.a) && HasCorner(corner, place.on.b);
 }
 
-// ---- The way over the mesh ----
+// ---- The path over the mesh ----
 
 // If an end was moved onto an edge of the body, there may be bars between it and the path that the wire itself never
 // comes near. The short gap that this leaves is closed by a path between the two points on its sides. Between two

@@ -83,7 +83,7 @@ ZEOMathPoint Surroundings::GetPlaceBeside(const Use& use) const {
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What is near
+// Surfaces near a point
 
 bool Surroundings::IsMeeting(const ZEOMathPoint& start, const ZEOMathPoint& end) const {
   bool isMeeting = false;

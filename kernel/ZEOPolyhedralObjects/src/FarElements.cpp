@@ -54,8 +54,8 @@ class TouchedCells {
   // The last cell along each axis stays empty: it only serves as the end of ranges.
   int GetPlace(int axis, const ZEOMathPoint& point) const {
     const double place = (point.GetCoord(axis) - _space.GetLow().GetCoord(axis)) * _scale[axis];
-    return place > 0 ? static_cast<int>(std::min(place, _nbOnAxis - 2.0))
-                     : 0;  // also 0 if the coordinate isn't a number
+    // The result is also 0 if the coordinate isn't a number.
+    return place > 0 ? static_cast<int>(std::min(place, _nbOnAxis - 2.0)) : 0;
   }
 
   // Visits the corners of the range of cells that the box touches, with the signs that they have in the sum over this

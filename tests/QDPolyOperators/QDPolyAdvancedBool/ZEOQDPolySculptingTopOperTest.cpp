@@ -451,8 +451,8 @@ TEST_F(Sculpting, ImprintsBodies) {
     ASSERT_TRUE(oper);
     inputs.Append((test.isExact ? MakeExactBody : MakeBody)(factory, test.imprint, test.kind));
     oper->AddBodyToImprint(inputs.Last(), 1, test.isFilling, 0);
-    oper->SetCuttingBody(MakeBody(factory, floor.MakeWalls(13), Kind::Skin),
-                         0);  // of no tool: has no effect
+    // The operator was made without a tool, so this body has no effect.
+    oper->SetCuttingBody(MakeBody(factory, floor.MakeWalls(13), Kind::Skin), 0);
     RunAndCheck(oper, GetTriangles(*inputs[1]).GetVolume() - test.cut + test.fill, test.cut, test.fill);
   }
 }

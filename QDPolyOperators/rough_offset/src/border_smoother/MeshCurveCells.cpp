@@ -198,7 +198,7 @@ class MeshCurveCells::Cutter : public ZEOPolyPolygonObserver2D {
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
-// The triangles together
+// All triangles
 
 MeshCurveCells::MeshCurveCells(const MeshCurves& curves, const OffsetSubMesh& piece)
     : _Curves(curves),

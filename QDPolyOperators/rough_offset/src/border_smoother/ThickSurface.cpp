@@ -244,7 +244,7 @@ HRESULT ThickSurface::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder,
 }
 
 // ---------------------------------------------------------------------------------------------------------------------
-// What faces what on both borders
+// Points of both borders that face each other
 
 // The part of a mesh curve that faces a vertex of the input's border: a point, or a whole stretch at a convex corner.
 struct ThickSurface::Facing {

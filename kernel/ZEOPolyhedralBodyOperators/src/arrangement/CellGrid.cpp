@@ -138,7 +138,7 @@ class CellGrid {
   }
 
  private:
-  // ---- Places ----
+  // ---- Positions ----
 
   double EstimateVerticesIn(const ZEOMathBox& box) const {
     constexpr std::size_t NbSamples = 500;

@@ -459,7 +459,7 @@ class CutMaker {
       list.push_back({{segment.line, point}, {}, {}});
   }
 
-  // ---- One number for each place ----
+  // ---- One number for each position ----
 
   // Gives ends in the same position the same number. Where overlapping bars are cut, thousands of segments may begin in
   // one position. The tree can leave out their pairs only if all of them have the same vertex there.

@@ -183,7 +183,7 @@ class BorderJoiner {
     return isAny;
   }
 
-  // Does this for one bar. `around` holds the sides of all triangles there, sorted by face.
+  // Divides the inner bars that coincide at one bar. `around` holds the sides of all triangles there, sorted by face.
   bool SeparateInnerBar(std::span<const Side> around, std::vector<unsigned char>& isDivided) {
     std::vector<std::span<const Side>> inner;
     std::vector<int> ending;  // operands with a face that ends there, sorted

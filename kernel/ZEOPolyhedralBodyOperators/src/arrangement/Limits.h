@@ -14,7 +14,7 @@
 // is faster, and how far Meetings lets triangles reach into their neighbours.
 namespace Arrangement::Limits {
 
-// ---- In steps of the grid: what rounding does. What is arranged is 2^38 to 2^39 steps long. ----
+// ---- In steps of the grid: effects of rounding. The band is 2^38 to 2^39 steps long. ----
 
 // Distance up to which a point counts as lying on a plane, a line or a bar. Its position is rounded, and so are the
 // points that define the plane. With less, surfaces keep points and bars that the cut left in flat places; with more,
@@ -31,7 +31,7 @@ constexpr double InDoubt = 4;
 // that was cut is checked for crossings before a result is certified. Not seen.
 constexpr double Bent = 1000;
 
-// ---- In tolerances: what joining does. It moves places onto others that are up to one tolerance away. ----
+// ---- In tolerances: effects of joining, which moves points onto others up to one tolerance away. ----
 //
 // One tolerance itself needs no name. Bars of the cut that are shorter than it are removed, too. If those up to twice
 // as long were removed, ZEOPolyBodySplitter.CutsByJoinedPlanes and others would fail. Volumes that are thinner than the
@@ -70,7 +70,7 @@ constexpr double SpareHeight = 10;
 // Seen at half: HardBooleans.CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces.
 constexpr double ThinNeedles = 0.1;
 
-// ---- In resolutions: what makes a crossing. Checks report those that are deeper than one. ----
+// ---- In resolutions: depths of crossings. Checks report those that are deeper than one. ----
 
 // Distance that corners may move without a crossing that counts: two elements that have moved by this much pass through
 // each other by twice as much at most. That has to be less than `DeepCrossing`, otherwise shortening never ends.

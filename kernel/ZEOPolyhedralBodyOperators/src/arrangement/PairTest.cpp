@@ -124,8 +124,8 @@ class Pair {
       sum += side;
       if (side != 0) continue;
       ++zeros;
-      zero =
-          j;  // if it meets two bars, the later one, which starts at their common corner unless they are bars 0 and 2
+      // If it meets two bars, the later one, which starts at their common corner unless they are bars 0 and 2.
+      zero = j;
       isFirstZero |= j == 0;
     }
     if (std::abs(sum) + zeros < 3) return;

@@ -182,7 +182,7 @@ class RegionFinder {
     }
   }
 
-  // ---- Where connected parts lie to each other ----
+  // ---- Positions of connected parts relative to each other ----
 
   struct Hit {
     double height, error;

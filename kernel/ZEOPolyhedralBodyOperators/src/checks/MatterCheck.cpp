@@ -132,7 +132,7 @@ class MatterChecker {
     }
   }
 
-  // ---- Skins in each other ----
+  // ---- Skins inside each other ----
 
   bool AreNestedRight() {
     std::vector<ZEOMathBox> boxes;

@@ -120,7 +120,7 @@ class ReadinessChecker {
     if (skin.hasFreeBorder) AddToBody(GeoDiagnosis::eBadBody_NonGeometricallyWatertight);
   }
 
-  // ---- Elements by themselves ----
+  // ---- Single elements ----
 
   enum Flaw : unsigned int { IsBoundless = 1, IsOutside = 2, IsNarrow = 4, IsDegenerate = 8 };
 
@@ -193,7 +193,7 @@ class ReadinessChecker {
         AddGeo(GeoDiagnosis::eBadFace_NonMatchingVertexNormals, _body.GetFace(i));
   }
 
-  // ---- Elements together ----
+  // ---- Pairs of elements ----
 
   // Returns one entry for each pair of cells; if they cross, no contact is listed.
   std::vector<CellPair> FindMeetingCells() const {

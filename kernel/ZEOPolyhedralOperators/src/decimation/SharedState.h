@@ -56,8 +56,8 @@ struct SharedState {
   ZEOPolyMeshComplex& mesh;
   const double deviation, leastHeight;
 
-  std::vector<int> first,
-      next;  // linked lists of the corners 3t + k at each point, including those of removed triangles
+  // Linked lists of the corners 3t + k at each point, including those of removed triangles.
+  std::vector<int> first, next;
   std::vector<int> before, behind;   // for points on an edge, the neighbours along it; otherwise -1
   std::vector<char> canGo, hadTurn;  // by point
   std::vector<char> refusals;
