@@ -40,7 +40,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDistanceBBOperand {
 
   // Returns the box of what is measured; it is empty if that is infinite.
   const ZEOMathBox& GetBox();
-  // Returns the same box, or an empty one until the operand is prepared.
+  // Sets `box` to that of `GetBox`, or to an empty one until the operand is prepared.
   void GetBoundingBox(ZEOMathBox& box) { box = _WorkingBody ? GetBox() : ZEOMathBox(); }
   // Returns a distance from `point` within which at least one point of the operand lies.
   double GetReach(const ZEOMathPoint& point);

@@ -199,7 +199,7 @@ class ZEOKVXJournalList;
 
 using ZEORawCollint = ZEOColl<int>;
 using ZEORawColldouble = ZEOColl<double>;
-using ZEORawCollPV = ZEOColl<void*>;  // Cast an entry back to exactly the pointer type that was stored.
+using ZEORawCollPV = ZEOColl<void*>;  // cast an entry back to exactly the pointer type that was stored
 using ZEOListPtrKVXVoidP = ZEORawCollPV;
 
 using ZEOListValShort = ZEOColl<short>;

@@ -29,7 +29,7 @@ class Bars {
  private:
   const Triangles& _mesh;
   std::vector<int> _barOf;   // by half-bar
-  std::vector<int> _halves;  // The half-bars, bar by bar.
+  std::vector<int> _halves;  // the half-bars, bar by bar
   std::vector<int> _first;   // by bar: its first position in _halves; one more at the end
 };
 

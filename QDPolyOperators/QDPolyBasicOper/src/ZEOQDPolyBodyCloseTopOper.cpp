@@ -361,7 +361,7 @@ bool ZEOQDPolyBodyCloseTopExt::IsPlanar(const Border& border) const {
   const ZEOMathVector normal = way ^ (*std::ranges::max_element(points, {}, [&](const ZEOMathPoint& point) {
                                  return (way ^ (point - start)).Norm();
                                }) - start);
-  if (normal.Norm() <= GetTolerance() * way.Norm()) return true;  // They lie on a line: the normal is mere rounding.
+  if (normal.Norm() <= GetTolerance() * way.Norm()) return true;  // they lie on a line: the normal is mere rounding
   return std::ranges::all_of(points, [&](const ZEOMathPoint& point) {
     return std::abs((point - start) * normal) <= GetTolerance() * normal.Norm();
   });

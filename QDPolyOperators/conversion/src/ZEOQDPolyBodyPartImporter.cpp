@@ -92,7 +92,7 @@ bool ZEOQDPolyBodyPartImporter::FindEnds() {
       for (const int rank : shell.near) {
         short orientation = 1;
         const ZEOCell* face = shell.shell->GetCell(rank, &orientation);
-        if (part->GetPlace(*face) == 0) continue;  // It met nothing.
+        if (part->GetPlace(*face) == 0) continue;  // it met nothing
         ZEOForEachLowerUse(*face, [&](const ZEOCell& lower, int side) {
           const int number = GetNumber(lower);
           _Edges[number].sum += side * orientation;

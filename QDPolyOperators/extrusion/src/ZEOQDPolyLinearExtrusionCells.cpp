@@ -135,8 +135,8 @@ HRESULT Ext::ExtrudeShell(ZEOShell& shell, ZEOBody& result) {
   return status >= 0 && skin->IsClosed() ? S_OK : E_FAIL;
 }
 
-// Both copies bound the volume: one with the orientation of the shell, the other one with the opposite orientation.
-// `orientation` is that of the side faces. Fails unless all faces point to the same side.
+// Both copies bound the volume. The one in front of which the volume lies has the orientation of the shell, the other
+// one is reversed. `orientation` is that of the side faces. Fails unless all faces point to the same side.
 HRESULT Ext::AddTranslatedFacesInVolumicShell(const ZEOShell& shell, ZEOShell& volumicShell, short& orientation) {
   const ZEOQDPolyTraceBlock block("%s", "ZEOQDPolyLinearExtrusionTopExt::AddTranslatedFacesInVolumicShell");
   const double epsilon = _Tolerance.LargeEpsgForRelativeTest();

@@ -119,7 +119,7 @@ int ZEOQDPolyWrappingOperTopExt::RunShortWayFirst(const PartOperand& first, cons
 }
 
 bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance) {
-  constexpr int ManyFaces = 100;  // With fewer faces, leaving some out saves no time.
+  constexpr int ManyFaces = 100;  // with fewer faces, leaving some out saves no time
   const double margin = GetFarthestSnap(tolerance);
   _Parts.clear();
   if (!_PolyVolumeMode || _AuthorizeNotReadyBody) return false;
@@ -268,7 +268,7 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBo
   if (!tessellation) return 0;
   tessellation->SetJournalType(ZEOKVXJournal::Modification);
   tessellation->EnableCellTracker();
-  if (RunSubOperator(tessellation, 5.0, 40.0) != S_OK) return 0;  // This may take longer than everything else.
+  if (RunSubOperator(tessellation, 5.0, 40.0) != S_OK) return 0;  // this may take longer than everything else
   ZEOBody* tessellated = tessellation.GetResult();
 
   const ZEORef origins(tessellation->CreateCellTracker());

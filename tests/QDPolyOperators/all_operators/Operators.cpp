@@ -109,8 +109,7 @@ const std::vector<OperatorCase> Operators = {
     }},
     {[](auto* factory, auto* data, Hand& hand) { return ZEOCreatePolyBodyCloseTopOper(factory, data, hand.Skin()); }},
     {[](auto* factory, auto* data, Hand& hand) {
-      // Between bodies at random positions, the ball that closes openings would rest on other points if the triangles
-      // are others.
+      // Between bodies at random positions, the ball that closes openings rests on points that depend on the triangles.
       const bool isOpen = hand.Flip();
       auto* cavities = ZEOCreatePolyCavityExtractTopOper(
           factory, data, isOpen ? ZEOListPtrZEOBody{hand.Housing()} : hand.Several(hand.Count(2, 3)));

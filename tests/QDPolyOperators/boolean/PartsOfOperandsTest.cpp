@@ -205,7 +205,7 @@ TEST_F(PartsOfOperands, GiveTheSame) {
   }
 }
 
-// Of the parts that nothing touches, some lie inside the other body, and some outside.
+// Some of the parts that nothing touches lie inside the other body, and some outside.
 TEST_F(PartsOfOperands, GiveTheSameWherePassedThrough) {
   for (int seed = 0; seed < NbTries; ++seed) {
     _random.seed(seed);
@@ -222,7 +222,7 @@ TEST_F(PartsOfOperands, GiveTheSameWhereNothingMeets) {
   ExpectTheSame(1, cube, MakeCube(1));    // in the matter
   ExpectTheSame(2, hollow, MakeCube(1));  // in the void
   ExpectTheSame(3, hollow, Triangles(cube).Move(20, 0, 0));
-  // Only another solid of the tool cuts, or only another one of the body is cut.
+  // First, the solid of the tool that doesn't cut lies far away, then that of the body that isn't cut.
   ExpectTheSame(4, cube, MakeCube(1).Append(MakeCube(1).Move(-15, 0, 0)));
   const Triangles two = MakeTiledCube(10, 10, 1).Append(MakeTiledCube(2, 5, 1).Move(10, 0, 0));
   ExpectTheSame(5, two, MakeTiledCube(4, 8, 1).Move(10, 0, 0).Append(MakeCube(1).Move(-5, 0, 0)));
@@ -234,13 +234,13 @@ TEST_F(PartsOfOperands, GiveTheSameInPatternsOfSolids) {
   Triangles plates;
   for (int i = 0; i < 16; ++i) plates.Append(MakeTiledCube(4, 2, 1).Move(5 * (i % 4), 5 * (i / 4), 0));
   const Triangles wall = MakeSquare(40, 20, 1).Move(-20, -20, 0).Turn({0, 1, 0}, M_PI / 2);
-  // Through some, along their tiles, flush with their sides, between them.
+  // The wall passes through some of the plates, along their tiles, flush with their sides, and between them.
   for (const double x : {5.3, 5.0, 7.0, 7.5}) ExpectTheSameSplits(0, plates, Triangles(wall).Move(x, 0, 0));
   // A plane cuts some, and removes others.
   ZEOBody *body = MakeBody(factory, plates), *plane = MakeInfinitePlane({{5.3, 0, 0}, ZEOMathI});
   ExpectTheSame({body, plane},
                 [&] { return ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), 1, body, plane); });
-  // The tool crosses one, and has solids that lie in another one and beside all.
+  // One solid of the tool crosses a plate, one lies inside a plate, and one lies beside all.
   ExpectTheSame(0, plates, MakeCube(2).Append(MakeCube(2).Move(5, 0, 2)).Append(MakeCube(2).Move(0, 0, 9)));
 
   const Triangles housed = MakeTiledCube(10, 10, 1).Append(MakeTiledCube(8, 8, 1)).Append(MakeTiledCube(4, 4, 1));
@@ -248,7 +248,7 @@ TEST_F(PartsOfOperands, GiveTheSameInPatternsOfSolids) {
   ExpectTheSame(2, housed, MakeBox({-1, -1, 1.5}, {1, 1, 9}));
 }
 
-// Of a large face, only the surroundings of the tool are processed.
+// For a large face, only the surroundings of the tool are processed.
 TEST_F(PartsOfOperands, GiveTheSameInLargeFaces) {
   for (int seed = 0; seed < NbTries; ++seed) {
     _random.seed(seed);

@@ -21,7 +21,7 @@ class ZEOQDPolyUnfoldWireTopOperTest : public PlanarTest {
  protected:
   ZEOQDPolyUnfoldWireTopOperTest() {
     for (double& coef : coefs) coef = 0;
-    coefs[0] = Radius;  // The parameters of the cylinder are angle and height.
+    coefs[0] = Radius;  // the parameters of the cylinder are angle and height
     coefs[3] = 1;
     for (ZEOMathTransformation2D& entry : table) entry.SetCoef(coefs);
     for (ZEOCell* face : cylinder->GetCells(2)) {

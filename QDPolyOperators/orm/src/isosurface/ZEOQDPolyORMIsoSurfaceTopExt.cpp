@@ -213,7 +213,7 @@ void ZEOQDPolyORMIsoSurfaceTopExt::GroupOriginVolumes() {
     for (const ZEOCell* face : volumes[k]->GetCells(2)) volumeOfFace.Set(face, k);
   }
   ZEODisjointSets groups(volumes.Size() + 1);
-  ZEORawCollint order;  // Volumes at merged faces come first, in the order of these faces.
+  ZEORawCollint order;  // volumes at merged faces come first, in the order of these faces
   for (const ZEOListPtrZEOFace& faces : _Common.mergedFaces) {
     ZEORawCollint around;
     for (const ZEOFace* face : faces) {

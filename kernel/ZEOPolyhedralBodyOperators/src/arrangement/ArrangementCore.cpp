@@ -100,7 +100,7 @@ bool ZEOPolyArrangement::Core::IsInsideOut() {
   const auto isNegative = [](const Regions::Cover& cover) { return cover.times < 0; };
   if (std::ranges::none_of(regions.covers, [&](const auto& covers) { return std::ranges::any_of(covers, isNegative); }))
     return false;
-  if (HasParts()) return true;  // Volumes can only be measured in whole bodies.
+  if (HasParts()) return true;  // volumes can only be measured in whole bodies
   const Measures& measures = GetMeasures();
   bool isAny = false;
   for (int region = 1; region < regions.nbRegions; ++region) {

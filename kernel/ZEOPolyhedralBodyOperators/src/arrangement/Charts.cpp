@@ -82,7 +82,7 @@ class Raster {
   int GetRow(double y) const { return std::clamp(static_cast<int>(y), 0, _nbRows - 1); }
 
   void Draw(Place from, Place to, std::vector<Cell>& cells) const {
-    const int step = to.y < from.y ? 1 : -1;  // The piece lies on the left.
+    const int step = to.y < from.y ? 1 : -1;  // the piece lies on the left
     if (to.y < from.y) std::swap(from, to);
     const auto getX = [&](double y) {
       return y <= from.y ? from.x : y >= to.y ? to.x : from.x + (y - from.y) / (to.y - from.y) * (to.x - from.x);

@@ -273,7 +273,7 @@ void JoinParts(std::vector<BarUses> open, UnionFind& surfaces, JoinByMatter&& jo
     }
     const bool isDecided = odd.size() <= 2;
     if (odd.size() == 2 || (isStuck && !isDecided)) surfaces.Join(odd[0], odd[1]);
-    isStuck &= isDecided;  // This may decide the others.
+    isStuck &= isDecided;  // this may decide the others
     return isDecided;
   };
   while (!open.empty()) {

@@ -138,7 +138,7 @@ class MeetingFinder {
     if (groups.empty()) return Arrangement::CountUpTo(_elements.GetNbElements());
     const Arrangement::GroupedElements all{_place, _elements.vertex, 0, groups};
     ZEOMathBox box = Arrangement::GetBox(_place);
-    box.Clip(ZEOMathBox(-0x1p39, 0x1p39, -0x1p39, 0x1p39, -0x1p39, 0x1p39));  // Unused vertices may lie anywhere.
+    box.Clip(ZEOMathBox(-0x1p39, 0x1p39, -0x1p39, 0x1p39, -0x1p39, 0x1p39));  // unused vertices may lie anywhere
     return std::move(Arrangement::SelectNearOthers({&all, 1}, box, _resolution + _rounding)[0]);
   }
 
