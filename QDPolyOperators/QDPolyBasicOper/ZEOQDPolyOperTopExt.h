@@ -155,7 +155,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperTopExt : public ZEOExtTopOperator {
   // Returns E_FAIL, and sets a ZEOTopOpInError with this message unless there is an error already: the first failure
   // counts.
   HRESULT Fail(const char* messageId, const char* catalogue = "QDPolyOperators");
-  // The error also shows these cells.
+  // Returns E_FAIL, and sets an error that also shows these cells.
   HRESULT Fail(const char* messageId, const ZEOListPtrZEOCell& cells, const char* catalogue = "QDPolyOperators");
   // Rewords the pending error, which a step has set, with a message of this operator, see ZEOQDPolyExplainError.
   HRESULT ExplainError(const char* messageId, const char* catalogue = "QDPolyOperators");

@@ -186,7 +186,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicToolKit {
   ZEORef<ZEOSoftwareConfiguration> _SoftwareConfig;  // may be null
   mutable ZEOTopMathEvalToolKit _EvalToolKit;
 
-  // tolerances of the factory
+  // Tolerances of the factory.
   const ZEOTolerance* _Tolerance;
   double _Resolution;
   double _SquareResolution;

@@ -49,6 +49,6 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyExtractCells {
   Selection _Selection;
   int _Dimension = -1;
 
-  // by dimension: the cells of the new body
+  // By dimension: the cells of the new body.
   ZEOQDPolyOrientedCells _Kept[4];
 };

@@ -35,7 +35,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   // Also selects all other faces of the near shells if some of these shells may touch: only complete shells show what
   // they enclose.
   void CompleteShells();
-  // Of the near faces of both parts, keeps only those that are close to one of the other part.
+  // Keeps only those near faces of both parts that are close to a near face of the other part.
   static void KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart& other, double margin);
   // Called if the run found that the face meets nothing.
   void LeaveOut(const ZEOCell& face) { _Numbers[face] = 0; }

@@ -19,7 +19,7 @@ class ZEO_OPERATORS_API ZEOQDPolyExpertToolKit : public ZEOQDPolyAdvancedToolKit
   HRESULT ComputePolyBodySolidOrientation(ZEOPolyBody& polyBody, short& orientation) const;
   HRESULT IsPolyBodyEnclosingPoint(ZEOPolyBody& polyBody, const ZEOMathPoint& point,
                                    const ZEOMathBox* box = nullptr) const;
-  // Try the body first. If that is undecided, they use one mesh of all its faces. `mesh` may be given for repeated
+  // Try the body first. If that gives no result, use a single mesh of all its faces. `mesh` may be given for repeated
   // questions. A mesh that is created here is returned in it, and the caller releases it.
   HRESULT ComputePolyDataSolidOrientation(ZEOPolyBody& polyBody, ZEOIPolyMesh*& mesh, const ZEOMathPoint* reference,
                                           short& orientation) const;

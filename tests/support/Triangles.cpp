@@ -191,7 +191,7 @@ Triangles MakeSquare(double size, int divisions, int tile) {
 
 Triangles MakeTiledCube(double size, int divisions, int tile) {
   Triangles cube;
-  // by point of the lattice: its number, assigned when it is first used
+  // By point of the lattice: its number, assigned when it is first used.
   const int side = divisions + 1;
   std::vector<int> number(static_cast<std::size_t>(side) * side * side, -1);
   const auto at = [&](const std::array<int, 3>& place) {

@@ -18,7 +18,7 @@ class ZEOQDPoly3DPartitionEngine : public ZEODisconnectEngine {
   ZEOQDPoly3DPartitionEngine(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration);
   ~ZEOQDPoly3DPartitionEngine() override;
 
-  // any other mode fills all regions
+  // Any other mode fills all regions.
   static constexpr int Alternating = 1, MatterSide = 2;
   void SetVolumeFilterMode(int mode) { _VolumeFilterMode = mode; }
   void SetSmartVolumeBodies(const ZEOListPtrZEOBody& bodies) { _SmartVolumeBodies = bodies; }

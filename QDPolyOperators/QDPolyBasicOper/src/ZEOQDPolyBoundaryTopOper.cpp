@@ -43,7 +43,7 @@ class ZEOQDPolyBoundaryTopExt : public ZEOQDPolyOperTopExt {
   };
   // Connected border cells: edges in the order of the border, or a single vertex.
   using Chain = std::vector<Link>;
-  // by vertex: the border edges that meet there
+  // By vertex: the border edges that meet there.
   using EdgesAtVertex = std::unordered_map<const ZEOCell*, ZEOListPtrZEOGeometry>;
 
   int GetDimensionOfBorder() const;

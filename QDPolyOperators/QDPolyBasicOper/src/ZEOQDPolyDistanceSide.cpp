@@ -129,7 +129,7 @@ void ZEOQDPolyDistanceSide::MoveOntoSurface(ZEOFace& face, ZEOGeoPolySurface& su
   if (onSurface->EvalNormal(normal) >= 0) TakeNormal(face, normal, orientation);
 }
 
-// There are none at a wall between two volumes.
+// Takes the inward normals of the solid's faces at the edge. There are none at a wall between two volumes.
 void ZEOQDPolyDistanceSide::TakeNormals(ZEOEdge& edge, const ZEOCrvParam& param) {
   if (_Solid) _ToolKit.EvalNormalsAtParamOnEdge(edge, param, *_Solid, _Faces, _Inwards, AsUsedInBody);
 }
@@ -193,7 +193,8 @@ ZEOCell* ZEOQDPolyDistanceSide::FindPartInside(const ZEOQDPolyDistanceSide& othe
   return nullptr;
 }
 
-// The face decides above or below which the other point lies most directly.
+// Returns on which side of the faces here the other point lies. The face whose normal is nearest to the direction of
+// that point decides.
 short ZEOQDPolyDistanceSide::GetSide(const ZEOMathPoint& other) const {
   const ZEOMathDirection towards(other - point);
   ShowDebugDirection(_Factory, point, towards);

@@ -44,7 +44,7 @@ class PolyTessBodyBuilder {
   HRESULT AddDomains(const ZEOTopObject& source, ZEOTopObject& image);
   HRESULT InstanciatePolyDomain(const ZEODomain& source, ZEODomain& image);
   HRESULT InstanciatePolyWire(const ZEOWire& source, ZEOWire& image);
-  // Enough for lumps, shells and vertex domains.
+  // Adds the images of the cells to a domain. Lumps, shells and vertex domains need nothing else.
   HRESULT AddCells(const ZEODomain& source, ZEODomain& image);
 
   // Return the image, which may exist already. Return null if the tessellation has none.

@@ -85,7 +85,8 @@ bool ZEOQDPolyFaceRest::MatchEnds(std::vector<End> ends) {
   return ends.size() == 2 * std::size_t(_NbEnds) && (others.empty() || FindOwnParts(others));
 }
 
-// The original face was divided, and other pieces continue at the other ends.
+// Finds the parts that belong to this piece of the original face, if the run divided the face: other pieces continue at
+// the other ends. Returns false if a part belongs to both.
 bool ZEOQDPolyFaceRest::FindOwnParts(const std::vector<std::array<int, 2>>& otherEnds) {
   const std::vector<int>& partOf = _Excerpt.GetPartsBeyond();
   _IsOwnPart.resize(partOf.size());

@@ -16,7 +16,7 @@ namespace {
 // Smallest angle to the border, in degrees, at which a line counts as a direction. The rest of a round border, or the
 // line between two faces that other faces separate, may lead along the border or back into the skin.
 constexpr double LeastAngleToBorder = 35;
-// angle in degrees; a border that turns by less is straight
+// Angle in degrees; a border that turns by less is straight.
 constexpr double LeastCorner = 0.01;
 
 }  // namespace
@@ -196,7 +196,7 @@ HRESULT SKXEngine::FollowEdges(VertexInf& vertex, int nbFaces, bool isAhead) {
     if (LeadsOut(vertex, tangent, least)) tangents.Append(tangent);
   }
   if (tangents.Size() == 0) return S_FALSE;
-  // a border can only continue in one direction
+  // A border can only continue in one direction.
   if (nbFaces == 1 && tangents.Size() > 1) return E_FAIL;
   return _ToolKit.ComputeAverageOfNormals(tangents, vertex._DirextFIELD);
 }

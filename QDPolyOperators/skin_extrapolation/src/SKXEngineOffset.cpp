@@ -153,7 +153,7 @@ unsigned char SKXEngine::JoinPieces() {
     vertices.push_back(GetVertex(first));
     joined._BordurEdgeCell = &whole;
     joined._OffsetEdgeCell = nullptr;
-    // in the direction of the border
+    // In the direction of the border.
     ZEOListValZEOMathPoint copy = {GetVertex(first)._PntOffsetVertexPerp};
     int passed = 1;
     for (behind = first; behind < count && _Edges[behind].whole == &whole; ++behind) {

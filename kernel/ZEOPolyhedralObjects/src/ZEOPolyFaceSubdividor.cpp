@@ -132,7 +132,7 @@ void ZEOPolyFaceSubdividor::FindSplitEdges(const ZEOPolyMeshBars& bars, const st
         lowestBeyond = std::min(lowestBeyond, bars.GetAround(*end));
         ++end;
       } while (end != loop.end() && !isEndBetween(end[-1], *end));
-      // on the border of the face, both are the same half-bar
+      // On the border of the face, both are the same half-bar.
       if (lowest < lowestBeyond) found.emplace_back(lowest, std::move(line));
     }
   }

@@ -99,7 +99,7 @@ double ZEOEdge::GetLength() const {
   if (const ZEOGeoPolyCurve* polyCurve = GetPolyCurve()) return polyCurve->GetLength();
   ZEOCrvParam start, end;
   if (GetParams(start, end) < 0) return 0;
-  // lines and circles have constant speed
+  // Lines and circles have constant speed.
   const auto* curve = static_cast<const ZEOCurve*>(GetGeometry());
   return std::abs(end.GetParam() - start.GetParam()) * curve->DerivativeAt(start.GetParam()).Norm();
 }

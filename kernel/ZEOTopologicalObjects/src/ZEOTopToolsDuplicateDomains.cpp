@@ -36,7 +36,7 @@ int ZEOTopToolsDuplicateDomains::RunOperator() {
     const int nbCells = domain->GetNbCells();
     for (int rank = 1; rank <= nbCells; ++rank) {
       short orientation = 0;
-      // the edges of a reversed wire are in the opposite order
+      // The edges of a reversed wire are in the opposite order.
       ZEOCell* cell = domain->GetCell(domain->GetDimension() == 1 ? nbCells + 1 - rank : rank, &orientation);
       copy->AddCell(*cell, Turned(orientation, domain->GetDimension()));
     }

@@ -21,7 +21,7 @@
 
 namespace {
 
-// cosine up to which a triangle counts as seen edge-on
+// Cosine up to which a triangle counts as seen edge-on.
 constexpr double PartitionThreshold = 0.0001;
 
 ZEOMathPoint GetPosition(const ZEOIPolyMesh& mesh, int vertex) {

@@ -51,8 +51,8 @@ class PartAboveInput {
   MeshCurve Straighten(const MeshCurve& curve);
 
   MeshCurves& _Curves;
-  std::vector<int> _Triangles;  // triangles of the input, in the order of their tree
-  std::vector<BorderBar> _Bars;
+  std::vector<int> _Triangles;   // triangles of the input, in the order of their tree
+  std::vector<BorderBar> _Bars;  // bars of its borders, in the order of their tree
   ZEOBoxTree _TreeOfTriangles, _TreeOfBars;
 
   std::vector<Corner> _Corners;

@@ -232,11 +232,12 @@ struct Band {
   // only the latter, from vertex `place.size()` on.
   std::vector<GridPoint> place;
   RawVector<PointName> name;
-  RawVector<Real3> fine;              // positions in steps of the grid, exact to 2^-11
-  std::vector<int> mergedInto;        // by vertex: itself, or the vertex that it was merged into
-  std::vector<unsigned char> shared;  // by vertex: several operands have it, or it is new or was moved. Elements can
-                                      // become equal only at such vertices
-  std::vector<int> group;             // by vertex: lowest group that has it; without points of the cut
+  RawVector<Real3> fine;        // positions in steps of the grid, exact to 2^-11
+  std::vector<int> mergedInto;  // by vertex: itself, or the vertex that it was merged into
+  // By vertex: whether several operands have it, or it is new or was moved. Elements can become equal only at such
+  // vertices.
+  std::vector<unsigned char> shared;
+  std::vector<int> group;   // by vertex: lowest group that has it; without points of the cut
   std::vector<int> source;  // by vertex: its number among all vertices of all operands, -1 if it is new or was moved
 
   RawVector<Element> element;
