@@ -23,9 +23,9 @@ struct ZEOQDPolyTessOptions {
 
   int _JournalType = ZEOKVXJournal::Creation;
 
-  // Exact geometry to which polyhedral cells refer. Surfaces: 0 none, 1 planes, 2 canonical ones, 3 also those behind
-  // procedural ones, 4 also procedural ones. Curves: 0 none, 1 all, 2 lines and circles, 3 the same, except for
-  // polylines of two points.
+  // Exact geometry to which polyhedral cells refer.
+  // Surfaces: 0 none, 1 planes, 2 canonical surfaces, 3 also surfaces behind procedural ones, 4 also procedural ones.
+  // Curves: 0 none, 1 all, 2 lines and circles, 3 lines and circles, but none for polylines of two points.
   int _ExactSurfRefLevel = 2;
   int _ExactCurveRefLevel = 3;
 

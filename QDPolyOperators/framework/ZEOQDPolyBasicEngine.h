@@ -37,7 +37,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicEngine {
   // Give a share of the progress to another engine or to an operator. Return null or false if there is no progress bar.
   ZEOKVXProgressBar* CreateSubProgressBar(double start, double end);
   unsigned char PrepareTopOperProgressBar(ZEOTopOperator& child, double start, double end);
-  // For an interruption that the engine learns of in another way than by its own progress.
+  // Marks the engine as interrupted. For interruptions that `SetProgressValue` doesn't report.
   void Interrupt() { _Interrupted = 1; }
 
   // Runs an operator as a step, with this share of the progress, see ZEOQDPolySubOperator. Its error is deleted with

@@ -14,7 +14,7 @@ struct ZEOQDPolyErrorLocation {
 // The text of an error, by ids of messages.
 struct ZEOQDPolyReason {
   const char* id;
-  const char* atLocations = nullptr;  // message for the locations, if more is known of them
+  const char* atLocations = nullptr;  // message for the locations; null for the one of the error
   // Name of the operation that failed, as in "Sculpting failed". It is written before the reason.
   const char* operation = nullptr;
   const char* catalogue = "QDPolyOperators";

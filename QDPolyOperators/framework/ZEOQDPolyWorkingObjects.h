@@ -47,7 +47,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWorkingObjects {
    private:
     friend class ZEOQDPolyWorkingObjects;
     Run* const _Outer;
-    std::vector<ZEOQDPolyWorkingObjects*> _Holders;  // those to which something was added during this run
+    std::vector<ZEOQDPolyWorkingObjects*> _Holders;  // objects to which something was added during this run
   };
 
  private:

@@ -6,7 +6,7 @@
 
 class ZEOGeoPolyBody;
 
-// Converts an exact body to a geometric polyhedral body, and tells which of its cells represent which exact ones.
+// Converts an exact body to a geometric polyhedral body, and records which of its cells represent which exact ones.
 class ZEO_OPERATORS_API ZEOConverterToGeoPolyBody : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOConverterToGeoPolyBody, ZEOQDPolyTopOperator)
 

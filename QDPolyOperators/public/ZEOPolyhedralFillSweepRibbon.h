@@ -23,8 +23,9 @@ class ZEO_OPERATORS_API ZEOPolyhedralFillSweepRibbon : public ZEOQDPolyTopOperat
   // Adds a wire that leaves the guide at `vertexOnGuide`. The fills beside it end on that wire.
   virtual int AddSweepProfileBody(ZEOBody* wireBody, ZEOVertex* vertexOnGuide) = 0;
 
-  // These set how the gap between two shells or profiles is filled: so that the listed vertices of both face each
-  // other, or as part of the plane `shape`. With `planarOnly`, shapes that aren't planes are refused.
+  // These set how the gap between two shells or profiles is filled. A sweep transition makes the listed vertices of
+  // both face each other. A shape transition fills the gap with a part of the plane `shape`. With `planarOnly`, shapes
+  // that aren't planes are refused.
   virtual int AddSweepTransition(int previous, int next, ZEOBody* previousBody, ZEOBody* nextBody,
                                  const ZEOListPtrZEOVertex* previousVertices,
                                  const ZEOListPtrZEOVertex* nextVertices) = 0;
@@ -34,7 +35,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralFillSweepRibbon : public ZEOQDPolyTopOperat
   // With a reference direction, the fills are extended along it until they have passed the target.
   virtual void EnableExtrapolationBeyondTarget(ZEOBody* target) = 0;
 
-  // The results of a run. `side` tells where the result lies: 1 on the left, -1 on the right, 2 unknown.
+  // The results of a run. `side` is the side of the edges on which the result lies: 1 on the left, -1 on the right, 2
+  // unknown.
   virtual void GetOutputBoundaryEdgesOnGuide(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) = 0;
   virtual void GetOutputOppositeBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) = 0;
   virtual void GetAllOutputFillFaces(ZEOListPtrZEOCell& faces) = 0;

@@ -38,7 +38,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMModelEditor : public ZEOQDPolyGeoOperato
   virtual HRESULT GetNodeTags(int node, ZEORawCollint& tags) = 0;
   // An empty list changes nothing.
   virtual HRESULT SetNodeTags(int node, ZEORawCollint tags) = 0;
-  // Returns the nodes at the other ends of its bars. [append]
+  // Returns the nodes at the other ends of the node's bars. [append]
   virtual HRESULT GetNeighborsOfNode(int node, ZEORawCollint& nodes) = 0;
   virtual HRESULT GetElementsAroundNode(int node, ZEORawCollint& elements) = 0;
 
@@ -72,7 +72,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMModelEditor : public ZEOQDPolyGeoOperato
   // measures need.
   virtual HRESULT GetIdxOfHybridElements(ZEORawCollint& elements) = 0;
   virtual HRESULT ConvertHybridElements() = 0;
-  // Returns the elements that replace it. The return value is 1 for an element that wasn't divided. [append]
+  // Returns the elements that replace a hybrid element. The return value is 1 for an element that wasn't divided.
+  // [append]
   virtual HRESULT GetNewElementsAfterConversion(int element, ZEORawCollint& newElements) = 0;
 
   // The measures use the present densities: call `ComputeNodesDensity` first if the nodes have none. Frozen elements

@@ -8,7 +8,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralRoughOffset : public ZEOQDPolyTopOperator {
   ZEO_META_CLASS(ZEOPolyhedralRoughOffset, ZEOQDPolyTopOperator)
 
  public:
-  // Has to be set: otherwise the run fails.
+  // Sets the distance. The run fails if none is set.
   virtual void SetOffsetValue(double value) = 0;
   // 1 is coarse, 2 medium (the default), 3 fine.
   virtual void SetMinimumAccuracyLevel(int level) = 0;

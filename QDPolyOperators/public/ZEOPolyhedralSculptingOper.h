@@ -60,7 +60,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralSculptingOper : public ZEOQDPolyTopOperator
   // The further results, after the run. Each belongs to the caller once it was returned.
   virtual ZEOBody* GetCutBody() = 0;
   virtual ZEOBody* GetFillBody() = 0;
-  // The orientations tell on which side of the seam the new skin and the old skin lie.
+  // Returns the seam. The new skin lies on the side `orientation1` of it, and the old skin on the side `orientation2`.
   virtual ZEOBody* GetScarBody(short& orientation1, short& orientation2) = 0;
   // Returns the part of a matter body that is kept, and the part that is removed. The index counts from 1; for an
   // invalid one both are null.

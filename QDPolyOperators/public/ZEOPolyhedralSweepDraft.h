@@ -57,7 +57,7 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepDraft : public ZEOQDPolyTopOperator {
   // The results of a run.
 
   // These return the border of the result on its first and on its last wire, and the orientation of each edge relative
-  // to the wire. `side` tells on which side of the edges the result lies; 2 is unknown. There are no such edges with
+  // to the wire. `side` is the side of the edges on which the result lies; 2 is unknown. There are no such edges with
   // volume closure.
   virtual void GetOutputReferenceBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) = 0;
   virtual void GetOutputOppositeBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) = 0;

@@ -41,7 +41,7 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedBoxWireGeoOper : public ZEOAdvancedBoun
 
   // For developers. The run computes the volumes of all boxes, and fails if it can't.
   void Set_ComputeVolumeTotal(int on);
-  // The trace tells how many corners lie outside the model.
+  // Writes to the trace how many corners lie outside the model.
   void Set_Check_OBB3D_Out_Points_KWE(int on);
   // Makes bodies of the boxes, which remain in the factory.
   void Set_ShowBox(int on);
@@ -85,7 +85,7 @@ class ZEO_OPERATORS_API ZEOQDPolyAdvancedBoxWireGeoOper : public ZEOAdvancedBoun
   // Returns whether the topology is a wire, or a body made of wires alone.
   static unsigned char IsWireTopology(const ZEOTopology* topology);
 
-  // The same as in ZEOQDPolyAdvancedBoxGeoOper.
+  // These functions are described in ZEOQDPolyAdvancedBoxGeoOper.
   static HRESULT Compute_AdvancedBox_Volume(const ZEOMathAdvancedBox& box, ZEORawColldouble& volumes, double& total);
   static HRESULT CreateCuboidsFromAdvancedBox(ZEOGeoFactory& factory, ZEOSoftwareConfiguration& configuration,
                                               const ZEOMathAdvancedBox& box, ZEOListPtrZEOBody& cuboids,

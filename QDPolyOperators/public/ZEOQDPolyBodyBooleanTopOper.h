@@ -6,7 +6,7 @@
 class ZEOQDPolyBodyBooleanTopExt;
 
 // Computes the union, intersection or difference of two bodies, or the part of a body on one side of another one. The
-// journal tells which faces of the result come from which faces of the operands. Solids of one operand that touch are
+// journal reports which faces of the result come from which faces of the operands. Solids of one operand that touch are
 // merged into one volume, even far from the other body.
 class ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyBooleanTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyBooleanTopExt)

@@ -8,9 +8,9 @@ class ZEOMapOfPtrToPtr;
 class ZEOPolyBody;
 class ZEOQDPolyBodyCheckerExt;
 
-// Checks whether a polyhedral body is valid, and reports what is wrong. Call `IsBodyValid` for the answer: at levels
-// that don't check the meshes, a run returns 1 for valid bodies, too. Solids of one body may touch, even with whole
-// faces.
+// Checks whether a polyhedral body is valid, and reports what is wrong. After a run, call `IsBodyValid`; the return
+// value of the run isn't enough, since at levels that don't check the meshes it is 1 for valid bodies, too. Solids of
+// one body may touch, even with whole faces.
 class ZEO_OPERATORS_API ZEOQDPolyBodyChecker : public ZEOQDPolyGeoOperator {
   ZEO_POLY_GEO_OPERATOR(ZEOQDPolyBodyChecker, ZEOQDPolyGeoOperator, ZEOQDPolyBodyCheckerExt)
 

@@ -7,12 +7,12 @@ class ZEOMathPoint;
 class ZEOMathVector;
 class ZEOQDPolyBodyExtremumTopExt;
 
-// Finds where a body ends in a direction. The result is a copy of the faces that lie there, the line in which the body
-// ends, or a vertex.
+// Finds where a body ends in a direction (the maximum) or against it (the minimum). The result is a copy of the faces
+// that lie there, the line in which the body ends, or a vertex.
 class ZEO_OPERATORS_API ZEOQDPolyBodyExtremumTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyExtremumTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyExtremumTopExt)
 
-  // Returns the distance of that place from the origin, measured along the direction. It is negative behind the origin.
+  // Returns the distance of the result from the origin, measured along the direction. It is negative behind the origin.
   double GetDistanceFromOriginAlongDirection() const;
 };
 

@@ -34,7 +34,7 @@ class ZEO_OPERATORS_API ZEOQDPolyFillSweepRibbonTopOper : public ZEOPolyhedralFi
   virtual int AddSweepTransition(int previous, int next, const ZEOMathDirection& direction);
 };
 
-// The same as ZEOCreatePolyhedralFillSweepRibbon.
+// Does the same as ZEOCreatePolyhedralFillSweepRibbon.
 ZEO_OPERATORS_API ZEOQDPolyFillSweepRibbonTopOper* ZEOCreatePolyFillSweepRibbonTopOper(ZEOGeoFactory* factory,
                                                                                        ZEOTopData* topData,
                                                                                        ZEOBody* guide);

@@ -31,7 +31,7 @@ class ZEO_OPERATORS_API ZEOQDPolyMassProperties3DGeoOper : public ZEOQDPolyGeoOp
   double GetLength() const;
   // Returns the centre of gravity of the volume, or else of the area or of the length.
   ZEOMathPoint GetCenterOfGravity() const;
-  // About the centre of gravity, for density 1.
+  // Returns the inertia about the centre of gravity, for density 1.
   ZEOMath3x3Matrix GetInertiaMatrix() const;
 
   // Relative errors aren't computed: `available` is always 0.

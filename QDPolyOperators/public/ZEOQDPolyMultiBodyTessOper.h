@@ -21,7 +21,7 @@ class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessOper : public ZEOQDPolyGeoOperator
 
   // Images aren't checked, and may be invalid.
   virtual void AllowInvalidResults(unsigned char allow);
-  // The same as in ZEOQDPolyTessBodyTopOper.
+  // These options are described in ZEOQDPolyTessBodyTopOper and its base class.
   virtual void SetSag(double sag);
   virtual void SetMaxStep(double maxStep);
   virtual void SetMaxAngle(double maxAngle);

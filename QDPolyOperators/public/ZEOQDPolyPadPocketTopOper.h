@@ -21,11 +21,12 @@ class ZEO_OPERATORS_API ZEOQDPolyPadPocketTopOper : public ZEOQDPolyTopOperator 
   // Sets the offset of a limit; a target body still takes precedence. With `isReferenceForNext`, the other limit
   // searches for the next matter from this offset, not from the profile.
   void SetLimitToOffsetValue(int limit, double value, unsigned char isReferenceForNext);
-  // These replace a target body.
+  // These set a limit to the next or the last matter of the body along the direction, or against it with `negative`.
+  // They replace a target body.
   void SetLimitToNextAlongAxis(int limit, unsigned char negative);
   void SetLimitToLastAlongAxis(int limit, unsigned char negative);
 
-  // Union for a pad, removal for a pocket, or intersection.
+  // Sets the last step: a union for a pad, a removal for a pocket, or an intersection.
   void SetBooleanType(ZEODynBooleanType type);
   // If a limit should end at matter and there is none, the run searches on the other side of the profile.
   void AllowAutomaticDirectionReversal();

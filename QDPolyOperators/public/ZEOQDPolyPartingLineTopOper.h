@@ -12,8 +12,8 @@ class ZEOQDPolyPartingLineTopExt;
 //
 // The result is the body with the divided faces, or the body itself if no face is divided. Each face has a sign: 1 if
 // its outer side faces the viewer, -1 if it faces away, and 0 if the face is seen edge-on. Parting edges are the edges
-// between faces of different signs, so all those around a wall that is seen edge-on, and the free border of the body.
-// Their side is the one on which the viewer sees the shadow.
+// between faces of different signs, including all edges around a wall that is seen edge-on, and the free border of the
+// body. The side of a parting edge is the one on which the viewer sees the shadow.
 class ZEO_OPERATORS_API ZEOQDPolyPartingLineTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyPartingLineTopOper, ZEOQDPolyTopOperator, ZEOQDPolyPartingLineTopExt)
 

@@ -18,8 +18,8 @@ class ZEOVertex;
 // their reference wires lie on the same side.
 //
 // Couplings define which points of both wires face each other. Between two couplings, points at equal fractions of the
-// length do. Open wires need no coupling. Closed wires need one, and so do bodies of several wires, to tell which wires
-// belong together.
+// length do. Open wires need no coupling. Closed wires need at least one. Bodies of several wires need couplings, too,
+// which determine the wires that belong together.
 class ZEO_OPERATORS_API ZEOQDPolyRibbonWireWireTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyRibbonWireWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolyRibbonWireWireTopExt)
 
@@ -73,8 +73,8 @@ class ZEO_OPERATORS_API ZEOQDPolyRibbonWireWireTopOper : public ZEOQDPolyTopOper
   void GetRibbonFacesWithOriginCells(ZEOListPtrZEOFace& faces, ZEOListPtrZEOCell& refCells,
                                      ZEOListPtrZEOCell& targetCells) const;
   // These return the edges of the ribbon on the wires, in the order of the wires. The tags are their orientations
-  // relative to the wire, 1 or -1, or 2 for an edge of the wire itself. `side` tells where the ribbon lies: 1 on the
-  // left of the reference, -1 on the right of the target.
+  // relative to the wire, 1 or -1, or 2 for an edge of the wire itself. `side` is where the ribbon lies: 1 on the left
+  // of the reference, -1 on the right of the target.
   long GetRibbonBoundaryEdgesFromRefWireBody(ZEOListPtrZEOCell& cells, ZEORawCollint* tags = nullptr,
                                              short* side = nullptr) const;
   long GetRibbonBoundaryEdgesFromTargetWireBody(ZEOListPtrZEOCell& cells, ZEORawCollint* tags = nullptr,

@@ -36,7 +36,7 @@ class ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper : public ZEOQDPolyTopOperator
 ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellTopOper(ZEOGeoFactory* factory,
                                                                              ZEOTopData* topData, ZEOBody* body,
                                                                              ZEOBody* splitter, short side);
-// The same function, under the name that callers of `SetExtrapolationMode` look for.
+// Does the same as ZEOCreatePolySplitShellTopOper. It doesn't switch extrapolation on: call `SetExtrapolationMode`.
 ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper* ZEOCreatePolySplitShellWithExtrapolTopOper(ZEOGeoFactory* factory,
                                                                                          ZEOTopData* topData,
                                                                                          ZEOBody* body,

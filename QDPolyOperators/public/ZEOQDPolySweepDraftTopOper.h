@@ -47,7 +47,7 @@ class ZEO_OPERATORS_API ZEOQDPolySweepDraftTopOper : public ZEOPolyhedralSweepDr
                                                                 ZEORawColldouble& deviations);
 };
 
-// The same as ZEOCreatePolyhedralSweepDraft.
+// These do the same as ZEOCreatePolyhedralSweepDraft.
 ZEO_OPERATORS_API ZEOQDPolySweepDraftTopOper* ZEOCreatePolySweepDraftTopOper(ZEOGeoFactory* factory,
                                                                              ZEOTopData* topData, ZEOBody* wireBody,
                                                                              const ZEOMathDirection& draftDirection);

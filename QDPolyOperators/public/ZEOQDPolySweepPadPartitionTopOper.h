@@ -19,6 +19,6 @@ class ZEO_OPERATORS_API ZEOQDPolySweepPadPartitionTopOper : public ZEOPolyhedral
   ZEOBody* GetLayerProfileResult(int layer) override;
 };
 
-// The same as ZEOCreatePolyhedralSweepPadPartition.
+// Does the same as ZEOCreatePolyhedralSweepPadPartition.
 ZEO_OPERATORS_API ZEOQDPolySweepPadPartitionTopOper* ZEOCreatePolySweepPadPartitionTopOper(
     ZEOGeoFactory* factory, ZEOTopData* topData, ZEOBody* surface, const ZEOMathDirection& direction);

@@ -19,9 +19,9 @@ class ZEO_OPERATORS_API ZEOQDPolyTessBodyTopOper : public ZEOConverterToPolyhedr
 
   // Sets how the sag is chosen if none is set; OptimizedTessAccuracy by default.
   void SetAccuracyLevel(ZEOQDTessAccuracyLevel level);
-  // These set to which exact geometry the polyhedral cells refer. Surfaces: 0 none, 1 planes, 2 canonical ones, 3 those
-  // behind procedural ones, 4 procedural ones, too. Curves: 0 none, 1 all, 2 lines and circles, 3 the same, but none
-  // for polylines of two points.
+  // These set to which exact geometry the polyhedral cells refer.
+  // Surfaces: 0 none, 1 planes, 2 canonical surfaces, 3 also surfaces behind procedural ones, 4 also procedural ones.
+  // Curves: 0 none, 1 all, 2 lines and circles, 3 lines and circles, but none for polylines of two points.
   void SetLevelOfReferenceToExactSurfaces(int level);
   void SetLevelOfReferenceToExactCurves(int level);
   void EnableVertexNormalsLayer(unsigned char enable);
