@@ -34,7 +34,7 @@ struct Shown {
   ZEOListPtrZEOCell cells, faces;
 };
 
-// Follows the operand. `tell` says what the algorithm has made of it, which then goes into the journal.
+// Follows the operand. `tell` reports what the algorithm has made of it, which then goes into the journal.
 template <class Tell>
 void Journalise(benchmark::State& state, const Shown& operand, const Shown& result, Tell tell) {
   ZEOUnicodeString traces;

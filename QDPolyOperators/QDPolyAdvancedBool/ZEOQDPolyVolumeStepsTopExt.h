@@ -3,8 +3,8 @@
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
-// Base of operators on volumes that run many other operators as steps. They need the journals of these steps even if
-// the caller wants none: the journals tell which role each cell has.
+// Base of operators on volumes that run many other operators as steps. They need the journals of these steps to find
+// the role of each cell, even if the caller wants none.
 class ZEOQDPolyVolumeStepsTopExt : public ZEOQDPolyOperTopExt {
  public:
   int RunOperator() final;

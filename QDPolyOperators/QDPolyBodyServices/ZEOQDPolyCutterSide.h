@@ -30,7 +30,7 @@ struct ZEOPolyMeshView;
 // What determines on which side a piece lies:
 //
 //   piece of              cut by                      determined by
-//   volume, shell         anything                    ZEOPolyBodySplitter: the kernel's CutSides.h tells how
+//   volume, shell         anything                    ZEOPolyBodySplitter, see the kernel's CutSides.h
 //   wire                  shell, plane, volume        ZEOQDPolyCutterSide, from where the piece leaves the cutter
 //   wire on a support     wire                        the same, as left or right on the support
 //   wire                  wire, vertices              its rank, in ZEOQDPolyGetCutWires (ZEOQDPolyWireCut.h)

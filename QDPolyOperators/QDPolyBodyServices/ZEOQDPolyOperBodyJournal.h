@@ -20,7 +20,7 @@ class ZEOKVXJournalList;
 // these.
 //
 // It is filled in three steps: by the preparation of the operand, by the observer of the algorithm, and by the import
-// of the result. Then it answers questions, and is written into a journal. While it exists, the operand's cells carry
+// of the result. Then it can be queried, and written into a journal. While it exists, the operand's cells carry
 // attributes.
 class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
  public:
@@ -107,7 +107,7 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
 
     void Add(const ZEODomain& domain);
   };
-  // Examines the whole result: call it for one operand, and use the answer for all.
+  // Examines the whole result: call it for one operand, and use what it returns for all.
   FreeBorders FindFreeBordersOfResult() const;
 
   // Both add the result cells with several sources to a map, from the cell to the list of its parents, a

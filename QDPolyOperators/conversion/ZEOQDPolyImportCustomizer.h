@@ -8,8 +8,8 @@ class ZEOPolyCell;
 class ZEOPolyEdge;
 class ZEOPolyVertex;
 
-// Questions of an importer to its caller: which existing cells and geometry to use, and how to orient the result. The
-// answers of this base class change nothing.
+// Lets the caller of an importer decide which existing cells and geometry to use, and how to orient the result. The
+// functions of this base class change nothing.
 class ZEO_OPERATORS_API ZEOQDPolyImportCustomizer {
  public:
   // Called once, before all other functions.

@@ -42,7 +42,7 @@ void ZEOQDPolyORMRecordModel(ZEOQDPolyRecord& record, ZEORef<ZEOKVXOrmModel>& mo
 // Saves a model for debugging.
 void ZEOQDPolyORMSaveModel(const ZEOKVXOrmModel& model, const char* name);
 
-// Tells the creator of border edges at which mesh vertices it must create vertices. Each thread has one instance. The
+// Selects the mesh vertices at which the creator of border edges creates vertices. Each thread has one instance. The
 // caller sets the list, and passes null at the end of the run.
 class ZEOQDPolyORMBoundingEdgesVertexCreator : public ZEOPolyBodyBoundingEdgesCreator::VertexCreator {
  public:

@@ -13,7 +13,7 @@ class ZEOQDPolyORMElement;
 // they do.
 
 // A point of the mesh. Computations use its position. The reference position of a node is the one that the model has or
-// will receive. That of an iso-node is its point on the bar, from which it may be moved onto the origin body.
+// will receive. For an iso-node, it is the point on the bar, from which the iso-node may be moved onto the origin body.
 class ZEOQDPolyORMVertex {
  public:
   const ZEOMathPoint& GetPosition() const { return _Position; }

@@ -30,8 +30,8 @@ class ZEO_OPERATORS_API ZEOQDPolySimplifyTools {
                                       ZEOListPtrZEOFace* removedFaces, ZEOMapOfPtrToPtr* volumeMap);
   static ZEOBody* SimplifyPartitionBody(const ZEOVolumePartitionBodyToolKit& kit, ZEOListPtrZEOFace* removedFaces,
                                         ZEOMapOfPtrToPtr* volumeMap);
-  // Merges volumes across all faces except `keptFaces`. Those of them that are then inside a volume stay there as
-  // walls. Returns the body of the kit itself if there is nothing to merge.
+  // Merges volumes across all faces except `keptFaces`. Kept faces that are then inside a volume stay there as walls.
+  // Returns the body of the kit itself if there is nothing to merge.
   static ZEOBody* SimplifyPartitionBody(const ZEOVolumePartitionBodyToolKit& kit, const ZEOListPtrZEOFace& keptFaces,
                                         ZEOListPtrZEOFace* removedFaces, ZEOMapOfPtrToPtr* volumeMap);
 

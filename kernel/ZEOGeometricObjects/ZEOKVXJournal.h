@@ -34,7 +34,7 @@ class ZEO_KERNEL_API ZEOKVXJournal {
     Deletion = 26       // has only first objects
   };
 
-  // What a query returns for an object if no item tells its origin, or what it became.
+  // What a query returns for an object if no item reports its origin, or what it became.
   enum Request {
     OrItself = 0,            // the object itself, unless it was created from nothing; 2 is the same
     OnlyTold = 1,            // nothing
@@ -92,8 +92,8 @@ class ZEO_KERNEL_API ZEOKVXJournalList : public ZEOKVXUnknown {
   ZEOListPtrZEOGeometry GetFirsts(const ZEOGeometry& object, int request = ZEOKVXJournal::OnlyTold) const;
   ZEOListPtrZEOGeometry GetLasts(const ZEOGeometry& object, int request = ZEOKVXJournal::OnlyTold) const;
 
-  // The same queries with a result code: 1 if nothing was found, or `object` is null. `infos` receives for each last
-  // object the last info on its chain, or null.
+  // `FindFirsts` and `FindLasts` make the same queries, but return a code: 1 if nothing was found, or `object` is null.
+  // `infos` receives for each last object the last info on its chain, or null.
   HRESULT FindFirsts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& firsts,
                      int request = ZEOKVXJournal::OnlyTold) const;
   HRESULT FindLasts(const ZEOGeometry* object, ZEOListPtrZEOGeometry& lasts, int request = ZEOKVXJournal::OnlyTold,

@@ -59,7 +59,7 @@ class ZEO_KERNEL_API ZEOKVXOrmModel : public ZEOKVXUnknown {
 
   HRESULT GetNodePosition(int rank, ZEOMathPoint& position) const;
   HRESULT GetNodePositionById(int id, ZEOMathPoint& position) const;
-  // Returns E_FAIL only for an unknown node; `stored` tells whether the node has its own density.
+  // Returns E_FAIL only for an unknown node. `stored` receives whether the node has its own density.
   HRESULT GetNodeDensity(int rank, float& density, unsigned char& stored) const;
   HRESULT GetNodeDensityById(int id, float& density, unsigned char& stored) const;
   // Returns the element's id, or -1 for an invalid rank. `nodeIds` receives its nodes in their order.

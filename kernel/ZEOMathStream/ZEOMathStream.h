@@ -139,7 +139,7 @@ class ZEO_KERNEL_API ZEOMathStream {
   HRESULT OpenReadStreamHeader(int& position, short& word, short version, const char* name);
   HRESULT CloseReadStreamHeader(int position, short word);
 
-  // The same for the block of a factory, which isn't changed.
+  // These open and close the block of a factory, which isn't changed.
   HRESULT OpenFactoryForWrite(ZEOGeoFactory* factory, int& key, short& word, unsigned char flag = 1);
   HRESULT CloseFactoryForWrite(int key, short word, unsigned char flag = 1);
   HRESULT OpenFactoryForRead(ZEOGeoFactory*& factory, int& key, short& word, unsigned char flag = 1);

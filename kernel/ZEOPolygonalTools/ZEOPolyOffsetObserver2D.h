@@ -3,9 +3,9 @@
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonObserver2D.h"
 
-// Is told where the elements of an offset polygon come from: each element once, before anything is split, merged or
-// removed. Source elements belong either to the polygon that is offset or to an intermediate polygon, whose elements
-// were reported in the same way. Intermediate polygons are deleted before the end.
+// Receives the source of each element of an offset polygon, once, before anything is split, merged or removed. Source
+// elements belong either to the polygon that is offset or to an intermediate polygon, whose elements were reported in
+// the same way. Intermediate polygons are deleted before the end.
 class ZEO_KERNEL_API ZEOPolyOffsetObserver2D : public ZEOPolyPolygonObserver2D {
  public:
   virtual HRESULT ReactToAddBarFromBar(ZEOPolyBar2D* source, ZEOPolyBar2D* bar);

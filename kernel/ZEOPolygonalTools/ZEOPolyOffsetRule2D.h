@@ -4,8 +4,8 @@
 #include "ZEOPolygonalTools/ZEOPolyElements2D.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Tells an offset how to treat the elements of its polygon. Rough outlines are offset in steps. The functions are then
-// also called for elements of the previous step, whose attributes are those set by the observers.
+// Determines how an offset treats the elements of its polygon. Rough outlines are offset in steps. The functions are
+// then also called for elements of the previous step, whose attributes are those set by the observers.
 class ZEO_KERNEL_API ZEOPolyOffsetRule2D {
  public:
   // `gap` is the largest sagitta of the bars on an arc.

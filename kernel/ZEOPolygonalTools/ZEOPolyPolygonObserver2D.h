@@ -4,10 +4,10 @@
 #include "ZEOPolygonalTools/ZEOPolyElements2D.h"
 #include "ZEOSysTS/ZEOExport.h"
 
-// Is told how algorithms change a polygon. "Prepare" functions are called before the change, while everything can still
-// be read, "React" functions after it. Vertices are merged first, then bars are split, then bars with the same ends are
-// merged. Elements that are merged into others aren't reported as removed. A negative return value stops the algorithm
-// with that code.
+// Receives the changes that algorithms make to a polygon. "Prepare" functions are called before the change, while
+// everything can still be read, "React" functions after it. Vertices are merged first, then bars are split, then bars
+// with the same ends are merged. Elements that are merged into others aren't reported as removed. A negative return
+// value stops the algorithm with that code.
 class ZEO_KERNEL_API ZEOPolyPolygonObserver2D {
  public:
   virtual ~ZEOPolyPolygonObserver2D();

@@ -18,9 +18,9 @@ class ZEO_KERNEL_API ZEOPolyTriangulateOper2D {
   ZEOPolyTriangulateOper2D(const ZEOPolyExactArithmetic&, ZEOSoftwareConfiguration*) {}
 
   // Triangulates one face, or all except hole faces. The triangles replace the face and have the orientation of its
-  // outer loop. Their corners are exactly the vertices of its loops. Observers are told that the face is removed and
-  // each triangle is added. Faces that are triangles already aren't changed. A face that can't be triangulated is kept,
-  // and E_FAIL is returned.
+  // outer loop. Their corners are exactly the vertices of its loops. Observers receive the removal of the face and the
+  // addition of each triangle. Faces that are triangles already aren't changed. A face that can't be triangulated is
+  // kept, and E_FAIL is returned.
   HRESULT Run(ZEOPolyPolygon2D& polygon, ZEORawCollPV* newFaces, ZEOPolyFace2D* only = nullptr);
 
   // Computes the triangles without changing the polygon. Their corners are positions in the list of vertices. Both

@@ -79,7 +79,7 @@ class ZEOPolyMeshPart : public ZEOPolyRefCounted {
   ZEOPolyLazy<std::vector<ZEOMathBox>> boxesOfTriangles;
 
  private:
-  // Bit t % 32 of block t / 32 tells whether triangle t belongs to the part. Blocks without triangles aren't stored.
+  // Bit t % 32 of block t / 32 is set if triangle t belongs to the part. Blocks without triangles aren't stored.
   struct Block {
     int number = -1;
     std::uint32_t bits = 0;

@@ -18,8 +18,8 @@ class ZEO_KERNEL_API ZEOBoxNesting {
   // the tolerance.
   ZEOBoxNesting(std::vector<ZEOMathBox> boxes, double tolerance);
 
-  // `isAround` tells whether a surface encloses the object in the box. `isInside` tells whether the first of two such
-  // surfaces lies in the second one; it is only called if their boxes don't decide that.
+  // `isAround` returns whether a surface encloses the object in the box. `isInside` returns whether the first of two
+  // such surfaces lies in the second one; it is only called if their boxes don't decide that.
   using IsAround = std::function<bool(int surface)>;
   using IsInside = std::function<bool(int surface, int other)>;
   int FindInnermost(const ZEOMathBox& box, const IsAround& isAround, const IsInside& isInside) const;

@@ -188,7 +188,7 @@ RawVector<int> Select(std::size_t count, int blockSize, Test&& test) {
   });
 }
 
-// Like `Collect`, but without intermediate lists: `getSize(i)` tells how many entries `write(i, first)` will write.
+// Like `Collect`, but without intermediate lists: `getSize(i)` returns how many entries `write(i, first)` will write.
 template <class T, class GetSize, class Write>
 RawVector<T> Expand(std::size_t count, int blockSize, GetSize&& getSize, Write&& write) {
   blockSize = GetFineBlock(count, blockSize);

@@ -4,7 +4,7 @@
 
 class ZEOPolyFace;
 
-// Is told by a check of a body which triangles intersect.
+// Receives the pairs of intersecting triangles that a check of a body finds.
 class ZEO_KERNEL_API ZEOPolyBodyGeoCheckerObserver : public ZEOPolyRefCounted {
  public:
   virtual void AddIntersection(ZEOPolyFace* face1, int triangle1, ZEOPolyFace* face2, int triangle2);

@@ -11,7 +11,7 @@ class ZEOPolyFace;
 class ZEOPolyVertex;
 class ZEOPolyVolume;
 
-// Is told by an algorithm on several bodies where the cells of its result come from.
+// Receives the sources of all cells that an algorithm on several bodies makes.
 //
 // Before the result is returned, the algorithm calls an End… function for each of its cells, with all sources in all
 // operands; only cells that close or fill something have none. For a cell that was taken over unchanged, it calls an
@@ -35,7 +35,7 @@ class ZEO_KERNEL_API ZEOPolyBodyNaryObserver {
   virtual void UneditedPoints(ZEOPolyVertex& image, ZEOPolyVertex& source, ZEOPolyBody& operand, int operandNumber);
 
   // Called if the operand is a part (see `ZEOPolyBody::SetPart`) and the face meets nothing there: only the whole body
-  // can tell whether the face is in the result.
+  // shows whether the face is in the result.
   virtual void LeftOut(ZEOPolyFace& source, ZEOPolyBody& operand);
 
   // `Begins` and `Ends` enclose the reports.

@@ -7,8 +7,8 @@ class ZEOPolyEdge;
 class ZEOPolyFace;
 class ZEOPolyVertex;
 
-// Is told by an algorithm on one body what became of its cells: first an Unedited… function is called for each
-// unchanged cell, then `Image` for every cell.
+// Receives what an algorithm on one body made of its cells: first an Unedited… function is called for each unchanged
+// cell, then `Image` for every cell.
 class ZEO_KERNEL_API ZEOPolyBodyUnaryObserver {
  public:
   virtual ~ZEOPolyBodyUnaryObserver();

@@ -21,8 +21,8 @@ struct ZEOPolyEdgeUse {
   ZEOPolyFace* partner;
 };
 
-// Describes the use at the current position of an iterator over the cells of a face. `isMade(face)` tells which other
-// faces will exist when the use is created again: only these can be partners.
+// Describes the use at the current position of an iterator over the cells of a face. `isMade(face)` returns whether
+// another face will exist when the use is created again: only such faces can be partners.
 template <class IsMade>
 ZEOPolyEdgeUse ZEOPolyDescribeUse(const ZEOPolyFaceCellIterator& use, const ZEOPolyFace* face, IsMade&& isMade) {
   ZEOPolyCellOrbit* const first = use.GetEdge()->GetFirstOrbit();

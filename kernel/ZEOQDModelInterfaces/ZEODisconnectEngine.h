@@ -35,7 +35,7 @@ class ZEO_KERNEL_API ZEODisconnectCell {
 };
 
 // Finds the regions into which skins divide space. Skins are surfaces that may touch but not cross each other, and also
-// wires and points. The engine only knows how the skins meet; a derived class tells where they are and what lies inside
+// wires and points. The engine only knows how the skins meet; a derived class finds where they are and what lies inside
 // what. Side 1 of a skin is where its oriented normal points, side 0 is the other one.
 //
 //   const int roof = engine.AddSkinCell(), wall = engine.AddSkinCell(), …
@@ -54,8 +54,8 @@ class ZEO_KERNEL_API ZEODisconnectEngine : public ZEOKVXVirtual {
   // first. A skin that passes through the edge has one entry for each of its sheets. A single sheet has a free border
   // there.
   using Sheets = std::vector<std::pair<int, int>>;
-  // `areClear` tells for each sheet whether its order with the next one is certain; by default all are. Uncertain
-  // sheets are put into the order that fits the other edges best, since every boundary must be closed.
+  // `areClear` has an entry for each sheet: whether its order with the next one is certain. By default all are.
+  // Uncertain sheets are put into the order that fits the other edges best, since every boundary must be closed.
   HRESULT AddConnection(const Sheets& sheets, const std::vector<unsigned char>& areClear = {});
 
   // Returns the number of bounded regions.

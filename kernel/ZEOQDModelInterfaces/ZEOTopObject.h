@@ -75,8 +75,8 @@ class ZEO_KERNEL_API ZEOTopology : public ZEOGeometry {
   unsigned char IsFrozen() const { return _frozen; }
   void SetFrozen(unsigned char frozen) { _frozen = frozen; }
 
-  // Returns whether the object was created by the polyhedral view of the factory. This tells the kind of objects that
-  // have no geometry yet.
+  // Returns whether the object was created by the polyhedral view of the factory. This determines the kind of objects
+  // that have no geometry yet.
   unsigned char IsMadePolyhedral() const { return _madePolyhedral; }
 
  protected:

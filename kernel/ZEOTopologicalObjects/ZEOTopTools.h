@@ -39,8 +39,8 @@ class ZEO_KERNEL_API ZEOTopBodyTools {
   // Returns whether the body is exact and has a curved face or edge.
   static unsigned char IsACurvedBody(ZEOSoftwareConfiguration* configuration, const ZEOBody* body);
   // Returns whether the body is exact and can be represented completely by a polyhedral one: it has only points,
-  // bounded straight edges and bounded planar faces. A single infinite line is also accepted; `linear` tells whether it
-  // is one.
+  // bounded straight edges and bounded planar faces. A single infinite line is also accepted; `linear` receives whether
+  // the body is one.
   static unsigned char IsBodyPolyLinearCompliant(ZEOSoftwareConfiguration* configuration, const ZEOBody* body,
                                                  unsigned char* linear = nullptr);
   // Returns whether the body is a single edge on an unbounded line.

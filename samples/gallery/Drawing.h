@@ -31,7 +31,7 @@ class Drawing {
 
   void Add(const support::Triangles& mesh, const std::set<int>& accented, bool isTwoSided);
   void AddLine(const ZEOMathPoint& start, const ZEOMathPoint& end);
-  // Sorts the triangles from back to front. Those of a layer have one colour and don't overlap.
+  // Sorts the triangles from back to front. The triangles of a layer have one colour and don't overlap.
   std::vector<Layer> MakeLayers() const;
 
   std::vector<Triangle> _triangles;

@@ -1,4 +1,4 @@
-// Answers the questions of operators about the record of an operand.
+// The queries of operators about the record of an operand.
 
 #include <algorithm>
 

@@ -12,8 +12,9 @@ struct ZEOQDPolyWireStretch {
   char kind;
 };
 
-// Divides an edge into stretches. The ranks tell which points of the edge became which points of the optimized edge.
-// The stretches follow each other from the first point to the last one. Without ranks, each bar is a stretch.
+// Divides an edge into stretches. The ranks are parallel lists: points of the edge, and the points of the optimized
+// edge that replace them. The stretches follow each other from the first point to the last one. Without ranks, each bar
+// is a stretch.
 std::vector<ZEOQDPolyWireStretch> ZEOQDPolyCutIntoStretches(int nbPoints, const ZEORawCollint& inputRanks,
                                                             const ZEORawCollint& outputRanks);
 

@@ -12,7 +12,7 @@ class ZEOEdge;
 // The source cells of a polygon. Each vertex and bar has a set of their numbers, which count from 1.
 class ZEOQDPolyPlanarSources {
  public:
-  // `multiplicity` tells how often the polygon runs along an edge; it is negative if it runs against it.
+  // `multiplicity` is the number of times that the polygon runs along the edge; it is negative if it runs against it.
   int Add(ZEOCell& cell, int multiplicity) {
     _Cells.push_back({&cell, multiplicity});
     return GetNbCells();

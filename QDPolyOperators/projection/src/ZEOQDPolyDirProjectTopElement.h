@@ -12,7 +12,7 @@
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
 // Projects wires or points onto a target along a direction: flattens them, sweeps them through the whole target, and
-// intersects the sweep with it. The journal of these steps tells what lies over what, which gives the distances.
+// intersects the sweep with it. The journal of these steps shows what lies over what, which gives the distances.
 class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
  public:
   struct Options {
@@ -23,7 +23,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
     std::optional<double> maxDistance;  // domains that reach farther are left out
     // Keeps only the nearest domain of the result, or none if there are several that lie over each other.
     bool keepsNearestOnly = false;
-    bool keepsOriginalOrientation = false;  // of wires; otherwise it results from the target
+    bool keepsOriginalOrientation = false;  // only for wires; otherwise their orientation results from the target
   };
 
   ZEOQDPolyDirProjectTopElement(ZEOGeoPolyFactory& factory, ZEOSoftwareConfiguration* configuration, ZEOBody& body,

@@ -40,8 +40,8 @@ struct ZEOQDPolyLayDownContext {
   ZEOMapOfPtrToPtr supportOf{};  // by image of a support cell: the cell
   std::unordered_map<const ZEOCell*, ZEORef<ZEOIPQDDistancePointBody>> finderOfEdge{};
 
-  // A position on the mesh of a support cell's image. `rank` and `share` tell where it is on the edge of the wire:
-  // behind that point, by that fraction of the distance to the next one.
+  // A position on the mesh of a support cell's image. On the edge of the wire, it lies behind point `rank`, by the
+  // fraction `share` of the distance to the next point.
   struct Point {
     ZEORef<ZEOIPolyPoint> onMesh;
     ZEOPolyCell* support = nullptr;

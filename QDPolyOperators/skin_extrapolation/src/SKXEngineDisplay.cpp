@@ -8,7 +8,8 @@
 
 namespace {
 
-// Positions of names on their arrows, as shares of the length. Those of the two edges at a vertex have to stay apart.
+// Positions of names on their arrows, as shares of the length. The names of the two edges at a vertex have to stay
+// apart.
 constexpr double AnchorLeft = 0.25, AnchorMean = 1 / 3.0, AnchorMiddle = 0.5, AnchorRight = 0.75;
 
 }  // namespace

@@ -250,8 +250,8 @@ bool Engine::IsFolded(const ZEOBody& ribbon) const {
 }
 
 // Removes round parallels that lie inside the strips. Strips with sharp corners may cover all the space that is left,
-// although a round parallel still exists there. The winding numbers tell: inside the strips, the wires run around a
-// point more or less often than their own offsets.
+// although a round parallel still exists there. Winding numbers decide: inside the strips, the wires run around a point
+// more or less often than their own offsets.
 void Engine::RemoveRoundParallels(ZEOBody& parallels, ZEOKVXJournalList& journal) const {
   std::vector<ZEOMathPoint2D> strips;  // one loop, which comes back to its start after each wire
   const auto add = [&](const std::vector<ZEOMathPoint2D>& loop) {

@@ -97,7 +97,7 @@ void Ext::KeepJournal(const Pad& pad, const ZEOKVXJournalList& journal) {
   }
 }
 
-// Created faces get `mark`, which tells their position in the layer.
+// Created faces get `mark`, which stands for their position in the layer.
 void Ext::CopyToLayer(const ZEOKVXJournalList& source, ZEOKVXJournalList* target, int mark) {
   for (const ZEOKVXJournal* item = source.Next(nullptr); target && item; item = source.Next(item)) {
     ZEOListPtrZEOGeometry firsts, lasts;

@@ -11,7 +11,7 @@ class ZEOIPolyMesh;
 // The distance from a mesh, anywhere in space. Triangles are counted from 0, in the field's own order.
 class DistanceField {
  public:
-  // A mesh with vertex normals is a skin; then the field can tell on which side of it a point lies.
+  // If the mesh has vertex normals, it is a skin, and the field can determine on which side of it a point lies.
   explicit DistanceField(const ZEOIPolyMesh& mesh);
 
   ZEOMathBox GetBox() const { return _tree.GetBox(); }

@@ -111,8 +111,8 @@ void ZEOPolyTriangleIntersector::AddPoint(int triangle, const Place& on, const P
   }
 }
 
-// Adds the points where the border of a triangle passes through the other one. `sides` tells on which side of the other
-// triangle's plane its corners lie.
+// Adds the points where the border of a triangle passes through the other one. `sides` are the sides of the other
+// triangle's plane on which its corners lie.
 void ZEOPolyTriangleIntersector::CrossBorder(int triangle, const ZEOMathPoint corners[3], const int sides[3],
                                              const ZEOMathPoint other[3]) {
   // Returns where the line through p and q, which aren't both in the plane of the other triangle, passes through it.

@@ -239,7 +239,7 @@ HRESULT ZEOTopology::GetBoundingBox(ZEOMathBox& box) const {
   return box.IsEmpty() ? S_FALSE : S_OK;
 }
 
-// Boxes of meshes that can still be edited aren't kept: the shell isn't told when a mesh changes.
+// Boxes of meshes that can still be edited aren't kept: the shell isn't notified when a mesh changes.
 ZEOShell::Boxes ZEOShell::GetBoxesOfFaces() const {
   if (_boxes) return _boxes;
   const auto boxes = std::make_shared<std::vector<ZEOMathBox>>(GetNbCells());

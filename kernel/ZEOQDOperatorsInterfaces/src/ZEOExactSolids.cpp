@@ -121,7 +121,7 @@ class SolidCuboid : public MadeFromNumbers {
   }
 
  private:
-  // Bit k of a corner's number tells whether it lies at the far end of side k.
+  // Bit k of a corner's number is set if the corner lies at the far end of side k.
   void MakeCorners() {
     for (int corner = 0; corner < 8; ++corner) {
       _Points[corner] = _Corner;

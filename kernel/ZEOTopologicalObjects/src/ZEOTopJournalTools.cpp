@@ -19,7 +19,7 @@ ZEOListPtrZEOCell GetCellsToExplain(const ZEOBody& body) {
   return explained;
 }
 
-// Returns whether an item tells where the cell comes from.
+// Returns whether an item reports where the cell comes from.
 bool IsExplained(const ZEOKVXJournalList& journal, const ZEOCell* cell) {
   ZEOListPtrZEOGeometry firsts;
   return journal.FindFirsts(cell, firsts) == S_OK || journal.TrackObjectCreation(cell);

@@ -44,7 +44,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
     ZEORawCollint priorities;
     bool keepsOnlyContainers = false;
   };
-  // The fields of the record, which tell the loader the role of each input.
+  // The fields of the record. They determine the role of each input.
   struct Record {
     Options options;
     int nbContainersAndLids = 0;

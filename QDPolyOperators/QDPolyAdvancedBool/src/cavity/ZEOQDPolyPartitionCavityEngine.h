@@ -17,8 +17,8 @@ class ZEOQDPolyCavityExtractTopExt;
 class ZEOQDPolyOperBodyJournal;
 
 // Selects the cavities from a partition: a body whose volumes fill the space that containers and lids enclose. Volumes
-// that come from volumes of the operands are matter, the others are cavities. The operand journals of the extraction
-// tell where cells of the partition come from.
+// that come from volumes of the operands are matter, the others are cavities. The sources of the partition's cells are
+// found in the operand journals of the extraction.
 //
 // Each step has its own source: the images of the operands and the kinds of volumes (…Analysis), the selection of
 // cavities (…Selection), the result (…Composition), and its possible defects (…Diagnosis).

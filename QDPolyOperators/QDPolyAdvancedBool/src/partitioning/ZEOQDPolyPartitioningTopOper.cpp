@@ -42,7 +42,7 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
 
 namespace {
 
-// The fields of a record beside its inputs. They tell to which options the inputs belong.
+// The fields of a record beside its inputs. They determine to which options the inputs belong.
 struct Fields {
   Ext::Options options;  // without cells
   int nbDividingBodies;

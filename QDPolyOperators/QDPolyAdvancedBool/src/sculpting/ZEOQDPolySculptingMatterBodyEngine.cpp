@@ -100,8 +100,8 @@ ZEOBody* Engine::SplitMatterBody(ZEOQDPolyWorkingObjects& working, ZEOKVXJournal
   return current;
 }
 
-// Sorts the volumes by the sides of the partitioning bodies on which they lie. If these give no answer, or contradict
-// each other, the cut volume decides.
+// Sorts the volumes by the sides of the partitioning bodies on which they lie. If these are unknown, or contradict each
+// other, the cut volume decides.
 std::array<ZEOListPtrZEOCell, 2> Engine::SortMatterVolumes(ZEOBody& split, ZEOKVXJournalList& journal) const {
   ZEOQDPolyVolumePartitionJournaling journaling(GetInputBody(), split, journal, _Configuration.Get());
   journaling.SetListOfPartitioningBodies(_PartitioningBodies);

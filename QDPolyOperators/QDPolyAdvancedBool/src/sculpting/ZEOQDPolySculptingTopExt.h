@@ -33,7 +33,7 @@ class ZEOQDPolySculptingTopExt : public ZEOQDPolySculptingVolumes {
   void WriteOutputExt(ZEOKVXStream& stream) override;
   unsigned char ValidateOutputExt(ZEOKVXStream& reference, ZEOKVXOutput& report, int version) override;
 
-  // The inputs of a record, until its fields tell their roles.
+  // The inputs of a record, until the fields that determine their roles are read.
   ZEOListPtrZEOBody recordedBodies, recordedMatterBodies;
 
  private:

@@ -24,7 +24,7 @@ class ZEOQDPolySculptingVolumes : public ZEOQDPolySculptingInputs {
     ZEOListPtrZEOBody unusedImprints;  // imprint volumes that the skin doesn't cut
   };
 
-  // Starts the journals of all steps. Those of the result also describe the new skin.
+  // Starts the journals of all steps. The journals of the result also describe the new skin.
   void StartJournals();
   HRESULT BuildVolumes();
   HRESULT BuildScarBody(Side side);
@@ -44,10 +44,10 @@ class ZEOQDPolySculptingVolumes : public ZEOQDPolySculptingInputs {
   std::array<SideState, 2> _Sides;
   bool _LiesOnSkin = false;                  // a tool meets the skin, but nothing lies between them
   ZEOBody* _PlaceOfCut = nullptr;            // the volume that is cut out, including the voids in it
-  ZEOSetOfPtr _UsedCells;                    // of the input bodies, in the new skin
+  ZEOSetOfPtr _UsedCells;                    // cells of the input bodies in the new skin
   ZEORef<ZEOKVXJournalList> _RunJournal;     // from the input bodies to the result
   ZEORef<ZEOKVXJournalList> _MatterJournal;  // to what divides the matter bodies, unless that is the result
-  ZEORef<ZEOKVXJournalList> _ScarJournal;    // of the seam, if it was requested
+  ZEORef<ZEOKVXJournalList> _ScarJournal;    // journal of the seam, if it was requested
 
  private:
   // What lies between the skin and the other bodies

@@ -42,8 +42,8 @@ double GetAreaAbove(const ZEOQDPolyORMElement& triangle, double iso) {
   return triangle.GetMeasure() * (nbAbove == 1 ? part : 1.0 - part);
 }
 
-// Finds the iso-value for a measure by bisection between 0 and 1, with nine measurements. `falls` tells whether the
-// measure falls when the iso-value rises.
+// Finds the iso-value for a measure by bisection between 0 and 1, with nine measurements. Set `falls` if the measure
+// falls when the iso-value rises.
 template <class Measure>
 HRESULT FindIsoValue(double aimed, bool falls, const char* current, const char* aim, Measure measure, double& iso,
                      double& reached) {

@@ -1,4 +1,4 @@
-// Calls about nodes. As long as no mesh was prepared, they read the model itself if it has the answer.
+// Calls about nodes. As long as no mesh was prepared, they read the model itself if it has the data.
 
 #include "ZEOQDPolyORMModelEditorCalls.h"
 

@@ -58,7 +58,7 @@ class ZEOQDPolySilhouetteRecords {
 // shadow from light form the "wire domains body". Unnecessary points are removed from it, and it is filled with faces.
 //
 // The superface level determines how the shadow is found. From level 2 on, the projection receives the borders of the
-// superfaces: their winding numbers tell what lies in the shadow, and only its outline is kept. Level 6, the default
+// superfaces: their winding numbers show what lies in the shadow, and only its outline is kept. Level 6, the default
 // since the configuration level of the superface mode, needs nothing else. Below level 6, the sides of the parting
 // edges decide which faces lie in the shadow, and below level 3 also rays.
 class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {

@@ -159,7 +159,7 @@ bool IsSameSense(const std::array<int, 3>& one, const std::array<int, 3>& two) {
 namespace {
 
 // Returns whether the sources of an element cancel: they bound volumes, and each volume is entered as often as it is
-// left. Those of parts never do: where the faces around are missing, nothing else would show the volume.
+// left. Sources in parts never cancel: where the faces around are missing, nothing else would show the volume.
 bool DoCancel(std::span<const SourceTriangle> sources, std::span<const Operand> operands) {
   if (std::ranges::any_of(sources, [&](const auto& source) { return operands[source.operand].isPart; })) return false;
   const auto getVolumes = [&](const SourceTriangle& source) {

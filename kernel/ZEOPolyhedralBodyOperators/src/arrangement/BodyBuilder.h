@@ -100,7 +100,7 @@ class BodyBuilder {
 
   ZEORef<ZEOPolyBody> _result;
   std::vector<std::pair<ZEOPolyVolume*, int>> _volume;  // with their numbers in `_choice`
-  mutable ZEOPolyBodyOperandCellIterator _told;         // the sources that the observer is told of now
+  mutable ZEOPolyBodyOperandCellIterator _told;         // sources that are being reported to the observer
 };
 
 }  // namespace Arrangement
