@@ -77,8 +77,8 @@ class ZEO_OPERATORS_API ZEOQDPolyVolumePartitionJournaling {
   struct ZEOQDPolyVolumeFiliation {
     ZEOVolume* volume;
     ZEORawCollint faces = {};   // one for each use
-    int source = 0;             // of a volume of the image body
-    ZEORawCollint images = {};  // of a volume of the source body
+    int source = 0;             // for a volume of the image body: the number of its source
+    ZEORawCollint images = {};  // for a volume of the source body: the numbers of its images
   };
   // The volumes of a body with their faces.
   struct Volumes {

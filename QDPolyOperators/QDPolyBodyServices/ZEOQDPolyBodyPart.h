@@ -44,7 +44,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   // 0: they are removed, Unknown: only a run with all faces shows it.
   struct Turn {
     static constexpr short Unknown = 2;
-    short outside = 0, inside = 0;  // of the matter of the other operand
+    short outside = 0, inside = 0;  // for shells outside and inside the matter of the other operand
   };
   // `other` is null if the other operand isn't a solid. Otherwise it must exist until the end of the run.
   void SetTurn(const Turn& turn, const ZEOQDPolyBodyPart* other) {

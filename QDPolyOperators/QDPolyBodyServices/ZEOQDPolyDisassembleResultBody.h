@@ -48,7 +48,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDisassembleResultBody {
   // A cell of the result that comes from an operand.
   struct Image {
     ZEOCell* cell;
-    ZEOListPtrZEOCell sources, otherSources;  // of the operand, and of those that get no result; may repeat
+    ZEOListPtrZEOCell sources, otherSources;  // cells of the operand, and of those that get no result; may repeat
   };
   struct Footprint {
     ZEOBody* operand;

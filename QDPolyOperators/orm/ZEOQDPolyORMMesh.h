@@ -35,7 +35,7 @@ struct ZEOQDPolyORMSurfaceNeeds {
   bool reverses = false;
   double densityMargin = 0.0;   // nodes this near to the iso-value may get another density
   double mergeTolerance = 0.0;  // iso-nodes this near to each other may be merged; 0 for none
-  bool mayBePlain = false;      // of most cut elements, only the densities are needed
+  bool mayBePlain = false;      // only the densities are needed for most cut elements
   bool areTagsPlain = false;    // this also holds for elements with a tag, which is that of their volume
 };
 

@@ -107,7 +107,7 @@ class ZEO_OPERATORS_API ZEOQDPolySweepProfileMaster {
   bool FindAcross(ZEOVertex& vertex, ZEOMathDirection& direction) const;
   void Draw(const Drawing& drawing, const Points& flaws, ZEOVertex& vertex, Defects& defects) const;
 
-  std::vector<std::vector<Candidate>> _Candidates;  // of node k at k; none for the wire
+  std::vector<std::vector<Candidate>> _Candidates;  // by node; none for the wire
   std::vector<int> _StepOf, _Previous;              // by node: the step that reaches it, and from which node
   std::vector<Step> _Steps;
 };

@@ -18,7 +18,7 @@ enum Location { Skipped = -2, AtStart = -1, Inside = 0, AtEnd = 1 };
 struct Place {
   int bar;
   Location location = Skipped;
-  double ratio = 0;  // of the bar's length; exactly 0 and 1 at its ends
+  double ratio = 0;  // fraction of the bar's length; exactly 0 and 1 at its ends
   double squareDistance = 0;
 };
 

@@ -73,8 +73,8 @@ class ZEOQDPolyBodyCheckerExt : public ZEOQDPolyOperGeoExt {
   int _RunNumber = 0;  // among all runs of the process
   unsigned char _IsValid = 1;
   int _StatusTopo = -1;
-  int _StatusICBR = -1;  // of the meshes
-  int _StatusCBSI = -1;  // of the clashes
+  int _StatusICBR = -1;  // status of the meshes
+  int _StatusCBSI = -1;  // status of the clashes
   ZEOListPtrZEOQDPolyAnomaly _Errors;
   ZEOListPtrZEOQDPolyAnomaly _Warnings;
   ZEORef<ZEOPolyBody> _PolyBody;  // the image that was checked

@@ -255,7 +255,7 @@ unsigned char Oper::GetVolumeJournalMode() const { return GetExtension().GetVolu
 
 ZEOQDPolyCompatibleTopOper* ZEOCreatePolyCompatibleTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                            const ZEOListPtrZEOBody& bodies, ZEOBody* context) {
-  short highest = 0;  // of the operands that aren't infinite planes
+  short highest = 0;  // highest dimension of the operands that aren't infinite planes
   for (const ZEOBody* body : bodies) {
     if (ZEOQDPolyArePolyhedral(body)) {
       if (body->GetDimension() < 2) return nullptr;

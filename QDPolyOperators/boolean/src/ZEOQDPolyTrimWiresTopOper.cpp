@@ -127,7 +127,7 @@ int ZEOQDPolyTrimWiresTopExt::RunOperator() {
 }
 
 HRESULT ZEOQDPolyTrimWiresTopExt::Split(int wire, ZEOBody& points, Pieces& pieces) {
-  ZEOListPtrZEOCell selected[2];  // of this wire: to remove, to keep
+  ZEOListPtrZEOCell selected[2];  // selected cells of this wire: to remove, to keep
   GetSelectedCellsOf(*_Wires[wire], selected[0], selected[1]);
   const bool isSelected = _FirstSelectedCells.Size() + _SecondSelectedCells.Size() > 0;
   const short side = isSelected ? short(0) : _Sides[wire];

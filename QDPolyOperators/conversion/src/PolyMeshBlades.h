@@ -18,7 +18,7 @@ class PolyMeshBlades {
   struct Line {
     const ZEOFace* face;
     const ZEOIPolyMesh* mesh;
-    std::vector<int> vertices;  // the same number on each face
+    std::vector<int> vertices;  // equally many on each face
   };
 
   // Returns which points of an edge belong only to blades. Its ends never do.

@@ -50,7 +50,7 @@ class ZEOQDPolyBodyPartImporter {
   };
   // Connected bounds, or a whole shell of an operand.
   struct Skin {
-    std::int64_t place;                  // of the first face
+    std::int64_t place;                  // position of its first face
     const Part::Shell* shell = nullptr;  // if set, there are no bounds
     std::vector<int> bounds{};           // sorted by place
     int volume = None;                   // the number of its outer skin; None for a removed void
@@ -88,8 +88,8 @@ class ZEOQDPolyBodyPartImporter {
   std::vector<Edge> _Edges = std::vector<Edge>(1);  // by number
   std::vector<std::vector<int>> _Ends;              // numbers of edges where the part ended, by shell of the parts
   std::vector<Use> _Touches;                        // at edges with more than two uses by new faces
-  ZEODisjointSets _SkinOf{0};                       // of the bounds
-  std::vector<ZEOSetOfPtr> _LostFaces;              // by operand, of the missing faces
+  ZEODisjointSets _SkinOf{0};                       // by bound
+  std::vector<ZEOSetOfPtr> _LostFaces;              // by operand: its missing faces
   std::vector<Skin> _Skins;                         // by place
   ZEODisjointSets _LumpOf{0};                       // by volume
 };

@@ -12,7 +12,7 @@ ZEOFace* ZEOQDPolyNonManifoldEdgeData::GetPartner(const ZEOFace& face, const ZEO
 void ZEOQDPolyNonManifoldEdgeData::ComputeCoupling() {
   const int nbSides = static_cast<int>(_Sides.size());
   _Coupling.assign(nbSides + 1, 0);
-  std::vector<int> otherSide(nbSides + 1, 0);  // of the same face, in another shell
+  std::vector<int> otherSide(nbSides + 1, 0);  // by side: the side of the same face in another shell
   int nbSharedFaces = 0;
   for (int i = 1; i <= nbSides; ++i) {
     for (int j = i + 1; j <= nbSides; ++j) {

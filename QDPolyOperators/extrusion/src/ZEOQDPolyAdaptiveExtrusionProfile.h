@@ -42,7 +42,7 @@ class ZEOQDPolyAdaptiveExtrusionProfile {
     ZEOMathPoint position;
     double height, length;  // along the reference direction, and along the profile
     bool isSmooth;          // the profile has no corner there
-    Sense next;             // of the next segment
+    Sense next;             // direction of the next segment
   };
 
   ZEOQDPolyAdaptiveExtrusionProfile(const ZEOQDPolyEdgeChain& chain, const ZEOMathDirection& direction);

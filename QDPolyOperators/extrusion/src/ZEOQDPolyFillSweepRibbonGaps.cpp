@@ -80,7 +80,7 @@ bool Ext::RunTogether(const Chain& first, const Chain& second) const {
   }
   for (const int side : {0, 1}) {
     const ZEOListValZEOMathPoint& other = lines[1 - side];
-    int bar = 2;  // of the other line, at the same length
+    int bar = 2;  // the bar of the other line at the same length
     for (int k = 1; k <= lines[side].Size() && places[side][k] <= places[1 - side].back() + tolerance; ++k) {
       while (bar < other.Size() && places[1 - side][bar] < places[side][k]) ++bar;
       if (ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(lines[side][k], other[bar - 1], other[bar], 0) >

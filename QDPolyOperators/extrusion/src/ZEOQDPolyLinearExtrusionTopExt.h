@@ -53,7 +53,7 @@ class ZEOQDPolyLinearExtrusionTopExt : public ZEOQDPolyOperTopExt {
     std::vector<Side> sides = {};
   };
   struct EdgeInfo {
-    bool isBorder;  // of a shell; otherwise an edge of a wire
+    bool isBorder;  // whether it is a border edge of a shell; otherwise it belongs to a wire
     ZEOEdge* edge;
     std::array<ZEOEdge*, 2> images;
     ZEOFace* face;

@@ -77,7 +77,7 @@ class ZEOQDPolyMovedWire {
 
   // For each bar of the wire, the steps along which it runs, and vice versa. Both are ranks of points.
   std::vector<std::vector<int>> _StepsAlongBar, _BarsAlongStep;
-  std::vector<double> _Shares;     // of each point: 0 if it moves like the start, 1 like the end
+  std::vector<double> _Shares;     // by point: 0 if it moves like the start, 1 if it moves like the end
   std::vector<int> _Legs, _Steps;  // the points at which they begin, and the last one
   ZEOPointGrid<ZEOMathPoint, ZEOVertex*> _Vertices;
   std::map<std::pair<const ZEOVertex*, const ZEOVertex*>, ZEOEdge*> _StraightEdges;

@@ -225,7 +225,7 @@ HRESULT ZEOQDPolyWirePairs::Complete(const Layout& reference, const Layout& targ
 void ZEOQDPolyWirePairs::KeepToVertices(double Pair::*side, const Layout& layout) {
   const auto isInEdge = [&](const Pair& pair) { return !layout.GetVertexAt(pair.*side); };
   if (!std::ranges::all_of(_Pairs, isInEdge)) {
-    const bool losesEnds = isInEdge(_Pairs.front());  // of closed wires, where both are one pair
+    const bool losesEnds = isInEdge(_Pairs.front());  // only on closed wires, where both ends are one pair
     std::erase_if(_Pairs, isInEdge);
     if (losesEnds) Add(_Pairs.front().reference + _Turn.reference, _Pairs.front().target + _Turn.target);
     return;

@@ -71,7 +71,7 @@ class ZEOQDPolyPlanarProjectPointsEngine : public ZEOQDPolyPlanarProjectEngine {
     ZEOMathPoint2D image;
     double depth;
   };
-  using Class = std::vector<int>;  // of points, from 0
+  using Class = std::vector<int>;  // numbers of points, from 0
 
   HRESULT ReadPoints();
   std::vector<Class> FindClasses();

@@ -55,7 +55,7 @@ class TriangleCover {
   }
 
   bool Covers(const ZEOMathPoint& point) const {
-    bool isLeft = false, isRight = false;  // of any side
+    bool isLeft = false, isRight = false;  // whether the point lies on the left, or on the right, of any side
     for (int k = 0; k < 3 && !(isLeft && isRight); ++k) {
       const double height = _Left[k] * (point - _Corners[k]);
       isLeft = isLeft || height > _Reach[k];

@@ -32,7 +32,7 @@ struct ZEOQDPolyPlanarImages {
 // from 1; 0 is the outside. Loops are numbered from 0, which is the outer loop of the face.
 struct ZEOQDPolyPlanarRegions {
   int nbFaces = 0;
-  int nbOutsideLoops = 0;                                      // that border the outside
+  int nbOutsideLoops = 0;                                      // number of loops that border the outside
   ZEORawCollint leftFaces, rightFaces, leftLoops, rightLoops;  // one entry for each domain of the result
 };
 

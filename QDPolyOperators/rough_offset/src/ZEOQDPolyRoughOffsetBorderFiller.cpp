@@ -61,7 +61,7 @@ class AdvancingFront {
   const double _maxDistance;
   double _meanSquareLength = 0;  // of the bars on the border
   std::vector<Corner> _corners;
-  std::set<std::pair<int, int>> _bars;  // those at vertices of the border
+  std::set<std::pair<int, int>> _bars;  // bars at vertices of the border
   std::set<int> _added;
   std::priority_queue<std::pair<double, int>, std::vector<std::pair<double, int>>, std::greater<>> _notches;
 };

@@ -52,11 +52,11 @@ struct Network {
   std::vector<std::vector<int>> Group(const std::vector<int>& members);
   ZEOMathPoint GetCentre(const std::vector<int>& members) const;
 
-  std::vector<int> _RankOf;  // of the nodes that are being grouped; -1 for all others
+  std::vector<int> _RankOf;  // by node: its rank in the current group, -1 outside it
 };
 
 Network::Network(const ZEOBody& body) {
-  ZEOMapOfPtrToInt numberOf;  // of each vertex, from 1
+  ZEOMapOfPtrToInt numberOf;  // by vertex: its number, from 1
   for (ZEODomain* domain : body.GetDomains(1)) {
     auto& wire = static_cast<ZEOWire&>(*domain);
     Wire& added = wires.emplace_back(Wire{&wire, {}});

@@ -40,7 +40,7 @@ std::vector<ZEOBody*> Ext::PartByLevel(ZEOBody& wires, const ZEOBody* sheets, bo
   const double resolution = _Tolerance.ResolutionForLengthTest();
   ZEODisjointSets sets(all.Size());
   ZEOMapOfPtrToInt wireAt;
-  std::vector<std::pair<double, int>> levels;  // of closed wires
+  std::vector<std::pair<double, int>> levels;  // height and index of each closed wire that lies at one height
   for (int k = 1; k <= all.Size(); ++k) {
     for (const ZEOCell* vertex : all[k]->GetCells(0)) {
       if (wireAt.Insert(vertex, k) != S_OK) sets.Join(k - 1, wireAt.Get(vertex) - 1);

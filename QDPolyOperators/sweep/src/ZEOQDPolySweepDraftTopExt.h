@@ -166,7 +166,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   struct Ribbon {
     int rank;
     bool isLast;
-    double start, end;  // of the progress
+    double start, end;  // its share of the progress
   };
   static bool LeadsToTheRight(const Way& way);
   // Builds the strip between existing wires, which are added to the list. If the last strip is extended to the target,

@@ -57,7 +57,7 @@ class ZEOQDPolySweepLayerProfileMaster : public ZEOQDPolySweepProfileMaster {
   void NumberNodes();
   HRESULT LinkTargets();
 
-  std::vector<int> _NodeOf;  // of dot k at k; 0 for one that no layer uses
-  std::vector<int> _DotOf;   // of node k at k - 1
+  std::vector<int> _NodeOf;  // by dot: its node; 0 for a dot that no layer uses
+  std::vector<int> _DotOf;   // by node, beginning with node 1: its dot
   std::vector<std::vector<Segment>> _Segments;
 };

@@ -41,7 +41,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
   const ZEOListPtrZEOBody& GetLayerResults() const { return _LayerResults; }
 
   Options options;
-  ZEOListPtrZEOVertex recordedVertices;  // of a record, for its local sketches
+  ZEOListPtrZEOVertex recordedVertices;  // vertices of a record, for its local sketches
 
  private:
   using Master = ZEOQDPolySweepLayerProfileMaster;
@@ -63,13 +63,13 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
     ZEOQDPolyWorkingObjects made;
     ZEOBody *surface = nullptr, *border = nullptr;
     ZEOListPtrZEOGeometry cutCells;  // new cells of the surface that is cut and filled; no layer has them
-    short areaOrientation = 2;       // of the border around the direction
+    short areaOrientation = 2;       // orientation of the border around the direction
     std::optional<Sketch> globalSketch;
     std::vector<Sketch> sketches;  // at vertices
     std::vector<Copy> copies;
     std::vector<int> couplingOf;                       // by step of the master: its rank in the coupling
     bool mayTouchItself = false;                       // strips may coincide
-    ZEOListPtrZEOBody wires;                           // of the dots
+    ZEOListPtrZEOBody wires;                           // the wires that the dots describe
     std::map<std::pair<int, int>, Ribbon> ribbons;     // by the dots at both ends; translations are negative
     std::map<std::pair<int, int>, Ribbon> innerParts;  // parts of surfaces, by translation and dot
     std::vector<ZEORef<ZEOKVXJournalList>> journals;   // parallel to the layers; null for layers without one

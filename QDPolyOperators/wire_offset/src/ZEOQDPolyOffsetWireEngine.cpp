@@ -227,7 +227,7 @@ void ZEOQDPolyOffsetWireEngine::AddLoop(const std::vector<ZEOPolyBar2D*>& bars, 
 // Where a wire crosses itself, even slightly, it encloses a small area with the opposite orientation. That has no
 // parallel if the offset fills it: if the strips along its bars have a larger area.
 void ZEOQDPolyOffsetWireEngine::RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const {
-  constexpr double Little = 0.1;  // of the rest
+  constexpr double Little = 0.1;  // as a fraction of `rest`
   ZEOSetOfPtr wires;
   for (const ZEOPolyBar2D& bar : first.GetBars()) wires.Insert(GetSource(bar).wire);
   double rest = 0;
@@ -400,7 +400,7 @@ struct ZEOQDPolyOffsetWireEngine::Pen {
   ZEOWire& wire;
   ZEOPolyPolygon2D& polygon;
   const bool drawsJumps;
-  ZEOPolyVertex2D* start;  // of the next bar
+  ZEOPolyVertex2D* start;  // start of the next bar
   ZEOMathPoint place;      // on the wire, where drawing continues
   Point point;             // the same position in the plane
   std::vector<const Source*>& risers;

@@ -75,7 +75,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   // The point where an offset edge begins or ends.
   struct Joint {
     ZEOMathPoint point;
-    ZEOListPtrZEOVertex vertices;                                         // those of the input from which it comes
+    ZEOListPtrZEOVertex vertices;                                         // vertices of the input from which it comes
     std::optional<ZEOMathVector> tangentBefore = {}, tangentBehind = {};  // along the wire
     // For the filiation.
     ZEORef<ZEOQDPolyPointOnWire> firstPoint = ZEORef<ZEOQDPolyPointOnWire>();
@@ -220,17 +220,18 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   double _OffsetValue = 0;
   short _Side = _Options.side;
   ZEOSetOfPtr _SharpVertices;
-  ZEOSetOfPtr _FilledEdges;  // of bays that the wires cross in a straight line
+  ZEOSetOfPtr _FilledEdges;  // edges of bays that the wires cross in a straight line
   bool _HasVertexOffsets = false;
-  bool _MovesBothSides = true;  // of an open wire; otherwise the outline leads back along the wire itself
-  double _Hair = 0;             // by which its strip is narrower at present
+  // Whether an open wire is moved to both sides. Otherwise the outline leads back along the wire itself.
+  bool _MovesBothSides = true;
+  double _Hair = 0;  // by how much the strip of an open wire is narrower at present
   std::deque<Source> _Sources;
   // By wire: bars parallel to the plane's normal, like the risers of stairs. They aren't drawn. The parallel gets them
   // back where it changes from one level to another.
   std::unordered_map<const ZEOWire*, std::vector<const Source*>> _Risers;
   std::deque<ZEOPolyPolygon2D> _Polygons;
   std::vector<Region> _Regions;               // if there are open wires, too
-  ZEOPolyPolygon2D* _OpenWires = nullptr;     // those that lie apart from closed ones
+  ZEOPolyPolygon2D* _OpenWires = nullptr;     // open wires that lie apart from closed ones
   std::optional<OpenWireParallel> _OpenWire;  // if it is moved alone, or as a stretch
   std::vector<Chain> _Chains;
   ZEOListPtrZEOWire _OffsetWires;

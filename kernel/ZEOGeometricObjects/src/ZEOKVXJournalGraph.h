@@ -18,8 +18,8 @@ class ZEOKVXJournalGraph {
 
   struct Life {
     ZEOGeometry* object;
-    int firstLife;          // of the same object
-    int latestLife = None;  // of the same object; only set in its first life
+    int firstLife;          // the first life of the same object
+    int latestLife = None;  // the latest life of the same object; only set in its first life
     int firstUse = None;    // links to the items that name the object as a source
     int lastUse = None;
     int firstMaking = None;  // links to the items that name it as a result

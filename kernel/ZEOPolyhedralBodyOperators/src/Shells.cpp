@@ -9,7 +9,7 @@
 namespace Arrangement {
 
 ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body) {
-  ZEOMapOfPtrToInt shellOf;  // of faces and edges
+  ZEOMapOfPtrToInt shellOf;  // by face and edge
   for (int i = 1; i <= body.GetNbFaces(); ++i) {
     std::vector<const ZEOPolyFace*> faces = {body.GetFace(i)};
     while (!faces.empty()) {
@@ -28,7 +28,7 @@ ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body) {
 }
 
 NearEdgeFinder::NearEdgeFinder(std::span<const ZEOPolyBody* const> bodies) {
-  int nbFaces = 0;  // of the previous bodies
+  int nbFaces = 0;  // number of faces of the previous bodies
   for (const ZEOPolyBody* body : bodies) {
     const ZEOMapOfPtrToInt numbers = NumberShells(*body);
     const auto getShell = [&](const void* cell) {

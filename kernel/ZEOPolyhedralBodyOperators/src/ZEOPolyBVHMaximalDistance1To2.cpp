@@ -50,7 +50,7 @@ class Search {
   }
 
  private:
-  using Corners = std::vector<Place>;  // of a convex polygon or a bar, in their order
+  using Corners = std::vector<Place>;  // corners of a convex polygon or a bar, in their order
   struct Part {
     double limit;  // upper bound of the distances in the part
     int node;      // -1 for a piece of an element

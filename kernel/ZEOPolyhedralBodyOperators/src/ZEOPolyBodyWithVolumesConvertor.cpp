@@ -31,7 +31,7 @@ class VolumeFinder {
 
   // A set of connected sides.
   struct Shell {
-    int number = 0;  // of the volume, as the caller counts
+    int number = 0;  // number of the volume, as the caller counts
     std::vector<int> sides;
     double volume = 0.0;  // above 0 if it lies around matter
     int skin = 0;         // its number in the nesting
@@ -55,7 +55,7 @@ class VolumeFinder {
     const ZEOPolyEdge* edge;
     int volume;
     int side;
-    const ZEOPolySurfaceVertexLine* line;  // of the edge, on the face
+    const ZEOPolySurfaceVertexLine* line;  // the line of the edge on the face
   };
   using SidesAtEdge = std::span<const SideAtEdge>;
 

@@ -16,8 +16,8 @@ class ZEOTolerance;
 struct ZEOQDPolyExtrudedProfile {
   ZEOBody* body = nullptr;
   ZEOSetOfPtr sideFaces;
-  ZEOSetOfPtr endFaces[2];                    // at the limits
-  ZEOMapOfPtrToInt domainOfVolume;            // of the profile, from 1
+  ZEOSetOfPtr endFaces[2];          // at the limits
+  ZEOMapOfPtrToInt domainOfVolume;  // by volume: the number of the profile's domain from which it comes, from 1
   std::vector<ZEOMathPoint> referencePoints;  // one for each domain, on its border
 
   bool HasFace(const void* face) const {

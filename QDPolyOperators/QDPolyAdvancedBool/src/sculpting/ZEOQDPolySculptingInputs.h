@@ -96,7 +96,7 @@ class ZEOQDPolySculptingInputs : public ZEOQDPolyVolumeStepsTopExt {
     bool isVolumic = false;   // the body is a volume
     ZEOListPtrZEOFace walls;  // common faces of its volumes; no sewing keeps them
     std::vector<BodyToSew> bodiesToSew;
-    ZEOSetOfPtr sewnFaces;                             // of those that are sewn as a whole
+    ZEOSetOfPtr sewnFaces;                             // faces of the bodies that are sewn as a whole
     std::array<std::vector<ImprintBody>, 2> imprints;  // polyhedral, like the stoppers
     ZEOListPtrZEOBody stoppers;
     ZEOBody* stopper = nullptr;             // all in one

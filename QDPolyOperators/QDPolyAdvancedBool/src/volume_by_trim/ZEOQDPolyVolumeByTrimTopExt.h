@@ -153,5 +153,5 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   ZEORef<ZEOKVXJournalList> _RunJournal;  // from the input bodies to the latest step
   ZEOBody* _Volume = nullptr;             // the result so far
   Classes _Classes;                       // its faces; all empty until they are needed
-  ZEOListPtrZEOCell _NewFaces;            // those of its faces that are new
+  ZEOListPtrZEOCell _NewFaces;            // its new faces
 };

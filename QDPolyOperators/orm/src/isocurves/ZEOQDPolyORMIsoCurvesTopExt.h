@@ -15,7 +15,7 @@ class ZEOQDPolyORMIsoCurvesTopExt : public ZEOQDPolyORMOperatorsTopExt {
     ZEORawColldouble isoValues;
     ZEORawCollint areasToKeep;
     bool isInWireMode = false;
-    ZEOQDPolyORMOptions common;  // of a record
+    ZEOQDPolyORMOptions common;  // options of a record that all these operators have
     ZEORef<ZEOKVXOrmModel> model;
 
     void DescribeRecord(ZEOQDPolyRecord& record) { Describe(record, common, model); }

@@ -24,7 +24,7 @@ class ZEOQDPolyORMIsoMesher {
     bool hasInternalFaces = false;   // between origin volumes; only with `partitions`
     bool hasFixedDiagonals = false;  // divides quadrangles as older versions did
   };
-  using GroupOfTag = ZEOMapOfIntToInt;  // of origin volumes, by tag of the volume; key 0 holds the next free group
+  using GroupOfTag = ZEOMapOfIntToInt;  // group of each origin volume, by its tag; key 0 holds the next free group
 
   // `mergedNodes` leads from nodes to the iso-nodes that replaced them.
   ZEOQDPolyORMIsoMesher(const Settings& settings, ZEOQDPolyORMMesh& mesh, const ZEOMapOfPtrToPtr& mergedNodes,
@@ -140,8 +140,8 @@ class ZEOQDPolyORMIsoMesher {
   ZEOQDPolyORMFaceKeys& _Keys;
 
   ZEOPolyRawVector<ZEOMathPoint> _Positions = {ZEOMathPoint()};  // by number, from 1
-  ZEOMapOfPtrToInt _NumberOf;                                    // of nodes and other iso-nodes
-  ZEOPolyRawVector<int> _NumberOfPlain;                          // of the vertices of plain cuts
+  ZEOMapOfPtrToInt _NumberOf;                                    // numbers of nodes and other iso-nodes
+  ZEOPolyRawVector<int> _NumberOfPlain;                          // numbers of the vertices of plain cuts
   ZEOPolyRawVector<Triangle> _Triangles;
   std::vector<int> _MayBeTwice;  // positions of triangles
   bool _HasDoubles = false;

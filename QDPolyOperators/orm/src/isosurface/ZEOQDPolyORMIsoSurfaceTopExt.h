@@ -22,7 +22,7 @@ class ZEOQDPolyORMIsoSurfaceTopExt : public ZEOQDPolyORMOperatorsTopExt {
     ZEOListPtrZEOCell volumesToOptimize;
     bool reverses = false;
     bool partitions = false;
-    ZEOQDPolyORMOptions common;  // of a record
+    ZEOQDPolyORMOptions common;  // options of a record that all these operators have
     ZEORef<ZEOKVXOrmModel> model;
     int nbVolumesToOptimize = 0;
 

@@ -9,7 +9,7 @@ void ZEOQDPolyORMEdgeComponents::GenerateEdgeComponents(std::span<ZEOQDPolyORMNo
   for (int k = 0; k < std::ssize(edges); ++k) _PositionOf[edges[k]->GetId()] = _Former[k] = k;
   for (const ZEOQDPolyORMNode* node : nodes) {
     for (const ZEOQDPolyORMElement* element : node->GetElements()) {
-      int first[2] = {None, None};  // of the uncut and of the cut bars of this element
+      int first[2] = {None, None};  // first uncut bar and first cut bar of this element
       for (const ZEOQDPolyORMEdge* edge : element->GetBars()) {
         const int position = _PositionOf[edge->GetId()];
         if (position == None) continue;

@@ -37,7 +37,7 @@ class ZEOQDPolyPartedFaces {
     // Points of the edge's curve, from 1 in its direction. Only known for edges of parted faces.
     int first = 1, last = 1;
     ZEOVertex *start = nullptr, *end = nullptr;  // null if it is the vertex of the edge
-    short sign = Unset;                          // that of the faces around it, or Mixed
+    short sign = Unset;                          // sign of the faces around it, or Mixed
     short side = ZEOSideUnknown;
     ZEOEdge* created = nullptr;  // the edge that replaces it; null if the old edge is kept
   };

@@ -52,7 +52,7 @@ class ZEOQDPolyRoofBuilder {
 
  private:
   using Outline = ZEOQDPolyRoofOutline;
-  using Side = std::array<int, 2>;  // of a triangle, from point to point; the triangle lies to the left
+  using Side = std::array<int, 2>;  // side of a triangle, from point to point; the triangle lies to the left
 
   struct Wires {
     std::vector<Outline::Line> lines;
@@ -95,7 +95,7 @@ class ZEOQDPolyRoofBuilder {
   std::vector<int> _FaceOf;         // for each triangle
   ZEOMapOfIntIntToPtr _RidgeAt;     // by the ridge's last bar, reversed, with which the face on the other side begins
   bool _IsUpsideDown = false;       // the strip lies to the right of the first wires
-  std::array<int, 2> _FirstEnds{};  // of the first wire
+  std::array<int, 2> _FirstEnds{};  // both ends of the first wire
   SideEdge _SideEdges[2];
   const Copies* _Copies = nullptr;
   ZEOQDPolyWorkingObjects* _Made = nullptr;

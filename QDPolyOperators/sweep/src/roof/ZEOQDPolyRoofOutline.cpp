@@ -256,7 +256,8 @@ bool Outline::DoAllBarsArrive(const std::vector<Line>& lines, const std::vector<
       const ZEOMathPoint start = GetInSpace(place + move), end = GetInSpace(next + move);
       ZEOMathBox box(start, end);
       box.Inflate(margin);
-      bool hasBar = false, hasPoint = false;  // of the others
+      // Whether the others have a bar in the same direction, or another point, near this bar.
+      bool hasBar = false, hasPoint = false;
       others.boxTree.ForEach([&](const ZEOMathBox& other) { return !hasBar && box.IsIntersecting(other); },
                              [&](int number) {
                                if (hasBar) return;

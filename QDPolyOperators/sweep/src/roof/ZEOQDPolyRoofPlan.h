@@ -27,7 +27,7 @@ struct ZEOQDPolyRoofTriangles {
 
 // The roof between wires and their parallel, seen from above.
 struct ZEOQDPolyRoofPlan {
-  std::vector<ZEOMathPoint2D> places;  // those of the outline first
+  std::vector<ZEOMathPoint2D> places;  // points of the outline first
   std::vector<double> shares;          // by point: how far it lies from the wires (0) to the parallel (1)
   ZEOQDPolyRoofTriangles triangles;
   std::vector<int> slopes;  // by triangle: the number of its slope, see ZEOQDPolyRoofSlopes

@@ -88,7 +88,7 @@ std::vector<BodyBuilder::EdgeUse> BodyBuilder::GetEdgeUses() const {
       };
       std::vector<EdgeUse> edgeUses;
       std::vector<unsigned char> isPaired(count);
-      std::vector<int> open;  // those without a partner yet
+      std::vector<int> open;  // uses without a partner yet
       for (const BarUse& use : uses) edgeUses.push_back({_layout->GetFace(use), i, EdgeUse::Alone});
       for (int step = 0; step < 2 * count && !isPaired[step % count]; ++step) {
         const int k = step % count, matter = getMatter(k, false);

@@ -27,7 +27,7 @@ class Borders {
     int number;                  // among all vertices of all operands
     ZEOMathPoint origin, place;  // original and current position
     int mergedInto;              // index in the list: its own, or that of the vertex that it was merged into
-    int surface;                 // of its first bar; for others see `_further`
+    int surface;                 // surface of its first bar; for other surfaces see `_further`
     std::vector<int> groups;     // the groups on whose borders it lies, sorted
     ZEOMathVector way, bend;     // direction of one of its bars; sum of the directions of all, which is long at corners
     double shortestBar;          // length of its shortest bar

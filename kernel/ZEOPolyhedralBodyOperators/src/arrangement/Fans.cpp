@@ -176,7 +176,7 @@ RawVector<Wedge> FindWedges(const Band& band, std::span<const Operand> operands,
 
 // Returns the bars of the operands' edges that end at corners with many triangles.
 BarMap<bool> FindEdgeBarsAtHubs(const Band& band, std::span<const Operand> operands, const std::vector<int>& count) {
-  int first = 0;  // of each operand among all vertices
+  int first = 0;  // number of the operand's first vertex among all vertices
   for (const Operand& operand : operands) first += operand.nbVertices;
   RawVector<int> vertexOf = Repeat(first, -1);
   for (std::size_t i = 0; i < band.source.size(); ++i)

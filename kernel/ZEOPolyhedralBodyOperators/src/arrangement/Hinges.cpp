@@ -98,7 +98,7 @@ Hinge::Hinge(const Side& longest, double resolution)
 // Returns false unless the bars overlap and belong to many pages with few bars each. If bars are equal, or divide a
 // page into many triangles, these have common vertices, and the tree can handle them.
 bool Hinge::TakeSides(std::span<const Side> sides) {
-  constexpr double apart = 1e-4;  // of different pages, in radians
+  constexpr double apart = 1e-4;  // smallest angle between different pages, in radians
   struct Own {
     const Side* side;
     Stretch stretch;

@@ -114,7 +114,7 @@ class MeetingLines::Finder {
   // Numbers of the operands' triangles around a bar.
   struct TrianglesAround {
     int one = 0, two = 0, common = 0;
-    int area = -1;  // that of one of the common triangles
+    int area = -1;  // number of the area to which one of the common triangles belongs
     bool IsMeeting() const { return one > 0 && two > 0; }
   };
   TrianglesAround CountAround(int bar) const {

@@ -158,7 +158,7 @@ class DiagonalFinder {
   std::span<const Operand> _operands;
   std::span<const FoundLine> _lines;
   std::span<const LineEnd> _ends;
-  std::vector<int> _firstVertex{0};  // of each operand among all vertices
+  std::vector<int> _firstVertex{0};  // by operand: the number of its first vertex among all vertices
 };
 
 }  // namespace

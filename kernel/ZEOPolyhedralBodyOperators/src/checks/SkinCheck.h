@@ -8,7 +8,7 @@ class ZEOPolyCell;
 namespace Checks {
 
 struct Finding {
-  unsigned int error;  // of ZEOPolyBodyDiagnosis
+  unsigned int error;  // an error code of ZEOPolyBodyDiagnosis
   ZEOPolyCell* cell;
 };
 
