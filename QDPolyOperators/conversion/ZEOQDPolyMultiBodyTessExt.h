@@ -18,7 +18,7 @@ class ZEO_OPERATORS_API ZEOQDPolyMultiBodyTessExt : public ZEOQDPolyOperGeoExt {
 
   struct Inputs {
     ZEOListPtrZEOIKVXObject topologies;
-    bool _IsCrossFactory = false;  // they come from another factory than the operator's
+    bool _IsCrossFactory = false;  // the topologies come from another factory than the operator's
     bool _AllowInvalidResults = false;
     ZEOQDPolyTessOptions options;
     ZEOTopData topData;

@@ -85,8 +85,8 @@ class ZEOQDPolyORMOperatorsTopExt : public ZEOQDPolyOperTopExt {
                                          const ZEOListPtrZEOCell& originCells, const ZEOListPtrZEOQDPolyORMNode& nodes,
                                          double referenceLength);
 
-  // Projects the iso-nodes of a bar in the same way. Those whose new position isn't sound are moved back, as the result
-  // would be folded there.
+  // Projects the iso-nodes of a bar in the same way. Iso-nodes whose new position isn't sound are moved back, as the
+  // result would be folded there.
   using IsSound = std::function<bool(const ZEOQDPolyORMIsoNode&)>;
   HRESULT ConvergeIsoNodesOfEdge(const ZEOQDPolyORMEdge& edge, const ZEOColl<ZEOQDPolyORMIsoNode*>& isoNodes,
                                  const ZEOListPtrZEOCell& originCells, const char* elements, const IsSound& isSound);

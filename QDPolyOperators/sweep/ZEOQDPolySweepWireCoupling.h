@@ -23,7 +23,7 @@ class ZEO_OPERATORS_API ZEOQDPolySweepWireCoupling {
   // Returns whether parts of the wires are lost in the step.
   bool LosesParts(int rank) const { return _Records[rank - 1].losesParts; }
 
-  // Composes these steps. Those with a negative rank are reversed.
+  // Composes these steps. Steps with a negative rank are reversed.
   HRESULT ComputeCouplingFromRanks(const ZEORawCollint& ranks);
 
   // Returns E_FAIL if no steps were composed. There are no couples if one of the steps is loose.

@@ -140,7 +140,7 @@ int Ext::RunOperator() {
   if (!HasLooseParts(operand)) return TakeSingleOperand(operand);
   const HRESULT code = JoinOperands();
   if (code >= 0 || HasBeenInterrupted() || !MayStayAsItIs(operand)) return code;
-  // Its parts cross, or don't fit together.
+  // The parts of the operand cross, or don't fit together.
   ForgetLastRun();
   SetPendingError(nullptr);
   return TakeSingleOperand(operand);

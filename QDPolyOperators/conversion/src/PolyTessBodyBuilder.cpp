@@ -135,7 +135,7 @@ ZEOVertex* PolyTessBodyBuilder::InstanciatePolyVertex(ZEOVertex& source) {
 HRESULT PolyTessBodyBuilder::SeparateFaces(const ZEOBody& source,
                                            const std::vector<std::pair<ZEOFace*, ZEOFace*>>& pairs,
                                            std::vector<ZEOCell*>& changedCells) {
-  // A tessellation only knows changes of cells that were requested from it. Faces with images from other bodies
+  // A tessellation only records changes of cells that were requested from it. Faces with images from other bodies
   // weren't.
   for (ZEOCell* face : source.GetCells(2)) PolyTessFaceBuilder(*this, static_cast<ZEOFace&>(*face)).ReadTessellation();
   const HRESULT code = _Tessellation->SetPairsToSeparate(pairs);

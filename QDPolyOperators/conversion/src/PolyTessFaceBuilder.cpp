@@ -188,7 +188,7 @@ ZEOGeometry* PolyTessFaceBuilder::CreatePointOnFace(const ZEOVertex& vertex) con
     return _Body._OutputFactory.CreatePointOnSurface(
         *ZEORef(ZEOPolySurfaceVertex::New(mesh, Renumber(known->GetVertexId()))), *_Surface);
   }
-  // It lies somewhere on a triangle.
+  // The vertex lies somewhere on a triangle.
   QDPOLYTRA("%s vertex_full NOT found in map, rattrap by PointMeshDistance\n", Label);
   ZEOMathPoint position, foot;
   ZEOPolySurfParam param;

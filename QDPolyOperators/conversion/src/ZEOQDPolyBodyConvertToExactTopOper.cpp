@@ -40,8 +40,8 @@ class ZEOQDPolyBodyConvertToExactTopExt : public ZEOQDPolyOperTopExt {
   void DumpExt(ZEOKVXOutput& out) override;
 
  private:
-  // A body of wires with fewer points. `sources` leads from its cells and wires to those of the input. Those that
-  // aren't in it are their own source.
+  // A body of wires with fewer points. `sources` leads from its cells and wires to those of the input. Cells and wires
+  // that aren't in it are their own source.
   struct OptimizedWires {
     ZEOBody* body = nullptr;
     ZEOMapOfPtrToPtr sources;

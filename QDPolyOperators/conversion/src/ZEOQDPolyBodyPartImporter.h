@@ -87,7 +87,7 @@ class ZEOQDPolyBodyPartImporter {
   ZEOObjectNumbers _NumberOf;                       // numbers of edges, from 1
   std::vector<Edge> _Edges = std::vector<Edge>(1);  // by number
   std::vector<std::vector<int>> _Ends;              // numbers of edges where the part ended, by shell of the parts
-  std::vector<Use> _Touches;                        // at edges with more than two uses by new faces
+  std::vector<Use> _Touches;                        // uses of edges that new faces use more than twice
   ZEODisjointSets _SkinOf{0};                       // by bound
   std::vector<ZEOSetOfPtr> _LostFaces;              // by operand: its missing faces
   std::vector<Skin> _Skins;                         // by place

@@ -135,7 +135,8 @@ bool ZEOQDPolyBodyVolumeImporter::GroupFaces(const Content& input, short side, Z
   return false;
 }
 
-// Shells end where more than two faces meet. Those that are open for this reason are joined.
+// Joins open shells to closed ones: a shell may only be open because it ends where more than two faces meet. Returns
+// false if that isn't possible.
 bool ZEOQDPolyBodyVolumeImporter::CloseShells(const Content& input, short side, ZEOListPtrZEODomain& shells) const {
   ZEOListPtrZEODomain closed, open, grouped;
   for (ZEODomain* shell : shells) (IsOpen(shell) ? open : closed).Append(shell);

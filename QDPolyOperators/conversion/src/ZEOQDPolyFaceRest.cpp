@@ -182,7 +182,7 @@ bool ZEOQDPolyFaceRest::AddLoops(std::vector<LoopEdge>& edges, ZEOFace& face, ZE
   return true;
 }
 
-// If the run knows some edges of a loop, its other edges are added to `open`.
+// If some edges of a loop were in the run, its other edges are added to `open`.
 bool ZEOQDPolyFaceRest::TakeOverLoops(std::vector<LoopEdge>& open, ZEOFace& face, ZEOGeoPolySurface& surface,
                                       ZEOGeoPolyFactory& factory) const {
   short onSurface = 1;

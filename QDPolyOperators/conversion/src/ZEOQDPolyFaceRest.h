@@ -42,8 +42,8 @@ class ZEOQDPolyFaceRest {
     const ZEOVertex* GetStart() const;
     const ZEOVertex* GetEnd() const;
   };
-  // Adds all loops to the face, which has that mesh. `edges` are those that the run knows; others are added. Returns
-  // false if the loops don't close.
+  // Adds all loops to the face, which has that mesh. `edges` are the edges that were in the run; others are added.
+  // Returns false if the loops don't close.
   bool AddLoops(std::vector<LoopEdge>& edges, ZEOFace& face, ZEOGeoPolySurface& surface,
                 ZEOGeoPolyFactory& factory) const;
 

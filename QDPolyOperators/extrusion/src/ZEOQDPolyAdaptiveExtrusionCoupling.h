@@ -17,7 +17,7 @@ class ZEOQDPolyAdaptiveExtrusionCoupling {
                                      ZEOQDPolyWorkingObjects& made)
       : _ToolKit(kit), _Factory(factory), _Direction(direction), _Journal(journal), _Made(made) {}
 
-  // Uses the given couples. Those that step back, or don't lie on the profiles, are ignored.
+  // Uses the given couples. Couples that step back, or don't lie on the profiles, are ignored.
   HRESULT CoupleExplicitly(const Chains& chains, const std::array<ZEOListPtrZEOVertex, 2>& couples);
   // Couples corners of both profiles that have about the same height or length. A profile may be extended if the other
   // one continues beyond its end.

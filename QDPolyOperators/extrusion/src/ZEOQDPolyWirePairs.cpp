@@ -273,8 +273,8 @@ std::vector<ZEOQDPolyWirePairs::Fan> ZEOQDPolyWirePairs::GetFans(double Pair::*s
   return fans;
 }
 
-// At a common place, the first ones on both wires face each other, and so do the last ones. Those in between face each
-// other in proportion.
+// At a common place, the first points on both wires face each other, and so do the last ones. The points in between
+// face each other in proportion.
 ZEOQDPolyWirePairs ZEOQDPolyWirePairs::Follow(const ZEOQDPolyWirePairs& next) const {
   ZEOQDPolyWirePairs composed;
   const std::vector<Fan> before = GetFans(&Pair::target, &Pair::reference);

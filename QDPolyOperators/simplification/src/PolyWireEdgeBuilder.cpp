@@ -104,7 +104,7 @@ ZEOGeoPolyCurve* PolyWireEdgeBuilder::CreateCurveOnSupport(ZEOGeoPolyCurve& form
   return coupling ? CarryCoupling(*coupling) : CreateCurveOnPlane(*onPlane, *_newCurve);
 }
 
-// The parameters on the support stay the same. Those on the old edge's curve are converted to the new one.
+// Converts the parameters on the old edge's curve to the new one. The parameters on the support stay the same.
 ZEOGeoPolyCurve* PolyWireEdgeBuilder::CarryCoupling(const ZEOGeoPolyCouplingCurve& former) {
   POLY_WIRE_TRACE("Processing CouplingCurve(T%u)\n", former.GetTag());
   POLY_WIRE_TRACE("newCouplingSpecCurve will be (T%u)\n", former.GetOtherCurve()->GetTag());

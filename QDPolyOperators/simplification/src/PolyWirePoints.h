@@ -75,6 +75,6 @@ class PolyWirePoints {
   ZEOListValZEOCrvParam _Params;
   ZEOListValShort _LCurEdgeStatus;
   ZEOMathDirection _smoothedTangentSTA, _smoothedTangentEND;  // along the curve
-  int _computedTangentSTA = 1, _computedTangentEND = 1;       // from the bars; otherwise stored with the curve
+  int _computedTangentSTA = 1, _computedTangentEND = 1;       // computed from the bars; otherwise stored with the curve
   mutable std::vector<Capsule> _Capsules;                     // by the middles of their blocks, in units of 8 points
 };

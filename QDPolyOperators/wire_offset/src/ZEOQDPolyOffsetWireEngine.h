@@ -41,7 +41,7 @@ struct ZEOQDPolyOffsetWireOptions {
   unsigned char hasSmoothBisectors = 0;  // smooth points end on their bisector instead of an arc
   unsigned char removesInnerLoops = 0;   // only the longest wire is kept
   ZEOFace* supportFace = nullptr;        // the new edges lie on it
-  ZEOSurface* supportSurface = nullptr;  // their curves are created on it
+  ZEOSurface* supportSurface = nullptr;  // the curves of the new edges are created on it
   ZEOKVXJournalList* journal = nullptr;
   int journalInfoNumber = 0;
   ZEOQDPolyOffsetWireCouplings* couplings = nullptr;  // the run adds its couplings to these
@@ -147,7 +147,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   bool CutAtEndOfWire(Chain& chain, bool isLast) const;
   struct Bar {
     std::size_t piece;
-    int number;  // from the point with that number
+    int number;  // the number of the point at which the bar starts
   };
   void CutBefore(Chain& chain, const Bar& bar, const ZEOMathPoint& point) const;
   void CutBehind(Chain& chain, const Bar& bar, const ZEOMathPoint& point) const;

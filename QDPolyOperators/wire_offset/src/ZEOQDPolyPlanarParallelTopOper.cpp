@@ -34,7 +34,7 @@
 #include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
-// The implementation object. Each wire is first moved separately. Those whose parallels meet, or have passed each
+// The implementation object. Each wire is first moved separately. Wires whose parallels meet, or have passed each
 // other, are then moved together.
 class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
   ZEO_POLY_EXTENSION(ZEOQDPolyPlanarParallelTopExt, "PolyPlanarParallel")

@@ -25,7 +25,7 @@ class ZEOKVXJournalGraph {
     int firstMaking = None;  // links to the items that name it as a result
     int lastMaking = None;
     int keptBy = None;    // the last item that names it as both
-    bool isMade = false;  // from other objects, or from nothing
+    bool isMade = false;  // an item makes the object, from others or from nothing
     bool hasResults = false;
     bool isReplaced = false;
     bool isDeleted = false;

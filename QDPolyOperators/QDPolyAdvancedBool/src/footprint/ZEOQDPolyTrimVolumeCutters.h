@@ -15,8 +15,8 @@ class ZEOWire;
 // Creates the bodies along the draft direction that divide a lump into needed and unneeded parts. They are deleted with
 // this object.
 //
-// They stand where the border of the faces to minimise leaves the faces to keep (…RunEnds.cpp), where it overhangs
-// between them (…Overhangs.cpp) or, with stoppers, where it passes one (…Stoppers.cpp).
+// The bodies stand where the border of the faces to minimise leaves the faces to keep (…RunEnds.cpp), where it
+// overhangs between them (…Overhangs.cpp) or, with stoppers, where it passes one (…Stoppers.cpp).
 class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
  public:
   using Owner = ZEOQDPolyTrimVolumeMinimization;

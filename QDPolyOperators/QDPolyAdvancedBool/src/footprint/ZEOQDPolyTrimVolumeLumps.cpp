@@ -19,7 +19,7 @@ using CuttingBody = ZEOQDPolyTrimVolumeCutters::CuttingBody;
 struct Engine::Division {
   const std::vector<CuttingBody>& cuttingBodies;
   int nbWiresWithoutRun;
-  const ZEOQDPolyPartitioningTopOper& oper;  // knows which bodies bound each piece
+  const ZEOQDPolyPartitioningTopOper& oper;  // has the bodies that bound each piece
   ZEOBody& pieces;
   const ZEOKVXJournalList& journal;
 };

@@ -263,7 +263,7 @@ bool Ext::KeepsVolumesApart(const ZEOBody& former, const ZEOBody& combined, cons
   return true;
 }
 
-// Reports the faces of the combined body. Those that don't come from the former body come from one of the volumes.
+// Reports the faces of the combined body. Faces that don't come from the former body come from one of the volumes.
 void Ext::ReportCombination(const ZEOBody& former, const ZEOBody& combined, const ZEOKVXJournalList& journal) {
   ZEOSetOfPtr used;
   for (ZEOCell* face : combined.GetCells(2)) {

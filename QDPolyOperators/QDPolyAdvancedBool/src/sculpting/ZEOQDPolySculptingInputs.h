@@ -101,8 +101,8 @@ class ZEOQDPolySculptingInputs : public ZEOQDPolyVolumeStepsTopExt {
     ZEOListPtrZEOBody stoppers;
     ZEOBody* stopper = nullptr;             // all in one
     double anchoringLength = 0.0;           // the greatest of the stoppers
-    ZEORef<ZEOKVXJournalList> sharing;      // from the given body to the one with common faces
-    ZEORef<ZEOKVXJournalList> conversions;  // from exact bodies
+    ZEORef<ZEOKVXJournalList> sharing;      // journal from the given body to the one with common faces
+    ZEORef<ZEOKVXJournalList> conversions;  // journal from exact bodies to their polyhedral ones
   };
 
   HRESULT CheckInputs();

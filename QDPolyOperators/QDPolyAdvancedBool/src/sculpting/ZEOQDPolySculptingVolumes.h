@@ -75,10 +75,10 @@ class ZEOQDPolySculptingVolumes : public ZEOQDPolySculptingInputs {
   ZEOListPtrZEOBody FindOpenedVoids();
   ZEOBody* FindShellsInside(Side side, ZEOBody& volumes);
 
-  // Its part of the new skin
+  // The part of a side in the new skin
   bool IsOfNewSkin(const ZEOListPtrZEOGeometry& sources) const;
   HRESULT CleanScarPiece(Side side);
   void ReportScarEdges(Side side);
 
-  ZEOListPtrZEOBody _StopperPieces;  // also cut out
+  ZEOListPtrZEOBody _StopperPieces;  // pieces of the stoppers, which are also cut out
 };

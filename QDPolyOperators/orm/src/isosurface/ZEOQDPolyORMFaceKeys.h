@@ -19,9 +19,9 @@ enum ZEOORMFaceType {
   ZEOORMFrozenFace = 1,       // between a frozen part and the void
   ZEOORMBorderDesign = 2,     // where matter ends at the border of the model
   ZEOORMOptimized = 3,        // the iso-surface itself
-  ZEOORMFrozenAndBorder = 4,  // where a frozen part ends there
+  ZEOORMFrozenAndBorder = 4,  // where a frozen part ends at the border of the model
   ZEOORMBorderOfVolume = 5,   // between origin volumes, or at parts that are not optimizable
-  ZEOORMBorderOfVoid = 6,     // where the void ends at the border
+  ZEOORMBorderOfVoid = 6,     // where the void ends at the border of the model
   ZEOORMFrozenInMatter = 7,
   ZEOORMFrozenInFrozen = 8
 };

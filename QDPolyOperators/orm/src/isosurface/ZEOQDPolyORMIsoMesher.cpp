@@ -479,7 +479,7 @@ bool ZEOQDPolyORMIsoMesher::MergeLayers(Triangle& first, Triangle& second) {
     first.key = second.key = 0;
     return true;
   }
-  // They can only be merged if one of them has the other's volume in front of it.
+  // The triangles can only be merged if one of them has the other's volume in front of it.
   _HasDoubles = _HasDoubles || (a.front != b.behind && a.behind != b.front);
   if (a.front != b.behind && a.behind != b.front) return false;
   ZEOQDPolyORMFaceKey merged = a.front == b.behind ? ZEOQDPolyORMFaceKey{a.group, 0, a.behind, b.front}

@@ -103,7 +103,7 @@ void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
   }
 }
 
-// Creates a node in the middle of the element's nodes. Those that the element names twice count once.
+// Creates a node in the middle of the element's nodes. Nodes that the element names twice count once.
 ZEOQDPolyORMNode* ZEOQDPolyORMHybridConverter::MakeCentre(const ZEOQDPolyORMElement& element) {
   const auto nodes = element.GetNodes();
   ZEOMathPoint place;

@@ -8,8 +8,8 @@
 
 #include "ZEOPolyhedralMathematics/ZEOPolyParallel.h"
 
-// Finds the facets inside a mesh of tetrahedra that have a neighbour of the same kind and orientation behind them.
-// These are nearly all. For each of its facets, an element adds a number to the sum at the first node of the facet. Two
+// Finds the facets inside a mesh of tetrahedra that have a neighbour of the same kind and orientation behind them, as
+// nearly all do. For each of its facets, an element adds a number to the sum at the first node of the facet. Two
 // neighbours add opposite numbers for their common facet. Only where a sum isn't 0, the facets are compared one by one.
 class ZEOQDPolyORMInnerFacets {
  public:

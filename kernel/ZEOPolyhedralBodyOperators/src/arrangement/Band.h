@@ -206,7 +206,7 @@ class BarDivisions {
   void GetChain(int from, int to, std::vector<int>& chain) const;
 
  private:
-  BarMap<std::pair<int, int>> _range;  // from and to
+  BarMap<std::pair<int, int>> _range;  // by bar: the first of its points in `_point`, and the end
   RawVector<Point> _point;
 };
 

@@ -164,8 +164,8 @@ class CutMaker {
     return one.changed || two.changed || group == BoxTree::Everyone || group != GetGroup(two);
   }
 
-  // The elements of one group around a hinge. Those that are unchanged don't meet. Changed ones still only touch if
-  // they stand in different directions. If this counted, each bar there would be divided by the ends of all others.
+  // The elements of one group around a hinge. Unchanged elements don't meet. Changed ones still only touch if they
+  // stand in different directions. If this counted, each bar there would be divided by the ends of all others.
   struct AtHinge {
     std::vector<int> element;
     BoxTree directions;

@@ -39,8 +39,8 @@ class Blades {
     }
   }
 
-  // Returns the operand's patches with their sides. Those that lie on the cutter, or continue its plane where it ends,
-  // are on no side. They get the side that is free, so that they are separated from the rest.
+  // Returns the operand's patches with their sides. Patches that lie on the cutter, or continue its plane where it
+  // ends, are on no side. They get the side that is free, so that they are separated from the rest.
   std::vector<BarCut::Side> GetSides() const {
     std::vector<BarCut::Side> sides;
     bool isAnyCommon = false, isAnyFirst = false, isAnySecond = false;

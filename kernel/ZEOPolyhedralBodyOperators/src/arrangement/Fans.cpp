@@ -211,7 +211,7 @@ class FanFinder {
   }
 
  private:
-  // Fans end at edges. Those with ends are found first; what is left surrounds its hub.
+  // Fans end at edges. Fans with ends are found first; what is left surrounds its hub.
   void AddFans(std::span<const Wedge> wedges) {
     const auto findNext = [&](const Wedge& wedge) {
       if (_edgeBar.Find(Bar(wedge.hub, wedge.to))) return -1;

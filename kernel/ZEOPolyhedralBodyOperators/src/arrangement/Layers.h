@@ -23,7 +23,7 @@ std::vector<std::unique_ptr<ZEOPolyArrangement::Core>> MakeLayers(const ZEOPolyA
 // faces would cross in the result. The first layer makes these edges, and the others take them from here.
 struct Passages {
   std::set<int> bars;
-  std::map<int, ZEOPolyVertex*> vertices;  // at the ends of these
+  std::map<int, ZEOPolyVertex*> vertices;  // at the ends of these bars
   std::map<std::pair<ZEOPolyVertex*, ZEOPolyVertex*>, ZEOPolyEdge*> edges;
 
   // Return null if there is none yet.

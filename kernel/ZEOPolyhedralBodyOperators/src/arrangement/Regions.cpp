@@ -282,7 +282,7 @@ class RegionFinder {
     return hit.isUp == isUpper ? GetFront(GetPatch(hit.triangle)) : GetBehind(GetPatch(hit.triangle));
   }
 
-  // Sorts the hits from below. Those whose rounded heights are too near to each other are compared exactly, if their
+  // Sorts the hits from below. Hits whose rounded heights are too near to each other are compared exactly, if their
   // order means anything.
   void SortHits(const ZEOMathPoint& place, std::vector<Hit>& hits) const {
     std::ranges::sort(hits, {}, [](const Hit& hit) { return std::pair(hit.height - hit.error, hit.triangle); });
