@@ -23,9 +23,10 @@ class ZEO_OPERATORS_API ZEOPolyhedralFillSweepRibbon : public ZEOQDPolyTopOperat
   // Adds a wire that leaves the guide at `vertexOnGuide`. The fills beside it end on that wire.
   virtual int AddSweepProfileBody(ZEOBody* wireBody, ZEOVertex* vertexOnGuide) = 0;
 
-  // These set how the gap between two shells or profiles is filled. A sweep transition makes the listed vertices of
-  // both face each other. A shape transition fills the gap with a part of the plane `shape`. With `planarOnly`, shapes
-  // that aren't planes are refused.
+  // These set how the gap between two shells or profiles is filled. `previous` and `next` are their numbers. A sweep
+  // transition makes the listed vertices of both face each other; the bodies are those that hold the vertices, and may
+  // be null. A shape transition fills the gap with a part of the plane `shape`. Shapes that aren't planes are refused
+  // with `planarOnly`, and have no effect otherwise.
   virtual int AddSweepTransition(int previous, int next, ZEOBody* previousBody, ZEOBody* nextBody,
                                  const ZEOListPtrZEOVertex* previousVertices,
                                  const ZEOListPtrZEOVertex* nextVertices) = 0;

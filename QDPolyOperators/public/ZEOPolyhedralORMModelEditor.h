@@ -28,8 +28,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMModelEditor : public ZEOQDPolyGeoOperato
   // Measures take the new position into account only after the run.
   virtual HRESULT SetNodePosition(int node, const ZEOMathPoint& position) = 0;
   // Computes the densities of all nodes from those of the elements around them. With `weighted`, larger elements count
-  // more. Frozen elements count with density 1 or, with `ignoreFrozen`, not at all. Returns 1 if elements have no
-  // densities.
+  // more. Frozen elements count with density 1 or, with `ignoreFrozen`, not at all. Without `keepElementDensities`, the
+  // run writes no densities of elements. Returns 1 if elements have no densities.
   virtual HRESULT ComputeNodesDensity(unsigned char ignoreFrozen, unsigned char weighted,
                                       unsigned char keepElementDensities) = 0;
   virtual HRESULT SetNodeDensity(int node, float density) = 0;

@@ -45,8 +45,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralSculptingOper : public ZEOQDPolyTopOperator
 
   // Reduces what is cut out or filled in to what the bodies to sew need, with walls that lean against the direction.
   // The angles are in degrees: the first one applies along the bodies to sew, the second one along the cutting or
-  // filling bodies. A side without angles isn't reduced. Returns E_FAIL for more than two angles, and 1 if an
-  // environment variable decides instead.
+  // filling bodies. A side without angles isn't reduced. Gaps up to `minLength`, which may be null, are closed. Returns
+  // E_FAIL for more than two angles, and 1 if an environment variable decides instead.
   virtual HRESULT EnableFootprintMinimization(const ZEOMathDirection& outwardDirection,
                                               const ZEORawColldouble& cuttingAngles,
                                               const ZEORawColldouble& fillingAngles, const double* minLength) = 0;
@@ -67,7 +67,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralSculptingOper : public ZEOQDPolyTopOperator
   virtual HRESULT GetMatterBodyResults(int index, ZEOBody*& result1, ZEOBody*& result2) = 0;
 };
 
-// The tool, which is optional, is a body to sew. Return null unless all bodies are polyhedral, and for side 2.
+// The tool, which is optional, is a body to sew, and `side` is its orientation. Return null unless all bodies are
+// polyhedral, and for side 2.
 ZEO_OPERATORS_API ZEOPolyhedralSculptingOper* ZEOCreatePolyhedralSculptingOper(ZEOGeoFactory* factory,
                                                                                ZEOTopData* topData,
                                                                                ZEOBody* bodyToSculpt, ZEOBody* toolBody,

@@ -41,7 +41,9 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepDraft : public ZEOQDPolyTopOperator {
 
   // The profile at each vertex lies in the plane that bisects the wire there.
   virtual void EnablePlanarProfileBehavior() = 0;
-  // Places the profile at an end of an open wire (0 start, 1 end) in this infinite planar body.
+  // Places the profile at an end of an open wire (0 start, 1 end) in this infinite planar body. With a
+  // `deviationAngle`, in radians, its offsets across the wire are divided by the cosine of that angle, except where the
+  // strips continue around the end of the wire.
   virtual HRESULT ConstraintPlanarProfileAtWireExtremity(ZEOWire* wire, int extremity, ZEOBody* planarBody,
                                                          double deviationAngle) = 0;
   // Strips before this one get no faces.
@@ -49,7 +51,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepDraft : public ZEOQDPolyTopOperator {
   // Corners are rounded. On by default.
   virtual void SetRoundedMode(unsigned char rounded) = 0;
   // Extends the last strip until it has passed the target: at its own angle or, with `byExtrusion`, straight along the
-  // draft direction.
+  // draft direction. With `optimised`, each vertex is moved only as far as necessary; otherwise all are moved by the
+  // same length. Newer levels of the configuration always optimise.
   virtual void EnableExtrapolationBeyondTarget(ZEOBody* target, unsigned char optimised, unsigned char byExtrusion) = 0;
   // The result is a volume: one more strip leads back to the first wire, and faces close the ends of open wires.
   virtual void EnableVolumeClosure() = 0;
@@ -61,7 +64,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepDraft : public ZEOQDPolyTopOperator {
   // volume closure.
   virtual void GetOutputReferenceBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) = 0;
   virtual void GetOutputOppositeBoundaryEdges(ZEOListPtrZEOCell& edges, ZEORawCollint& orientations, short* side) = 0;
-  // Returns the border that begins at an end of an open wire and runs through all strips.
+  // Returns the border that begins at an end of an open wire and runs through all strips. `first` and `last`, which may
+  // be null, receive its ends.
   virtual void GetOutputBoundaryEdgesFromInputVertex(ZEOVertex* vertex, ZEOListPtrZEOCell& edges,
                                                      ZEORawCollint& orientations, ZEOVertex** first, ZEOVertex** last,
                                                      short* side) = 0;

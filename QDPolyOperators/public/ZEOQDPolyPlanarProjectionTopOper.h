@@ -27,6 +27,7 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarProjectionTopOper : public ZEOPolyhedralP
   int DefineFaceLoopsToProject(int body, unsigned char isCounterClockwise, const ZEOListPtrZEOEdge& edges,
                                const ZEORawCollint& orientations, const ZEORawCollint& loopStarts);
 
+  // Measures distances, for `GetResultDomainsAndDistances`, and to list visible sources first.
   void SetDistComputation(unsigned char on);
   // Leaves out what lies farther from the plane than this, measured along the projection. An edge is left out as a
   // whole if any part of it is farther. Also computes distances.
@@ -34,12 +35,15 @@ class ZEO_OPERATORS_API ZEOQDPolyPlanarProjectionTopOper : public ZEOPolyhedralP
   // Starts with a fast overlay that merges what is closer than `factor` resolutions.
   void EnableBentleyOttmannMode(double factor);
   void DisableBentleyOttmannMode();
+  // Required for the functions that count events.
   void EnableEventsCounter();
+  // Required for `GetFullPartitionFromResultWires`.
   void EnablePartitionMode();
   // Cuts and merges wires only where they really meet, without a tolerance.
   void SetNonTolerantMode(unsigned char on);
 
-  // After a run, these count the events of its overlay. If there are none, the wires only met in common vertices.
+  // After a run with the events counter, these return how many edges were split, and how many vertices and edges were
+  // merged. If all are 0, the wires only met in common vertices.
   int GetNbSplitEdges() const;
   int GetNbMergedVertices() const;
   int GetNbMergedEdges() const;

@@ -17,9 +17,10 @@ class ZEO_OPERATORS_API ZEOQDPolyVolumeByTrimTopOper : public ZEOQDPolyTopOperat
   void SetBodyToJoin(ZEOBody* body, unsigned char keepVolumesFromExtension,
                      unsigned char ignoreLumpsNotConnectedToExtension);
   // Sets a body to join that only connects the extension with the first shell. The volume that it encloses is then
-  // reduced as far as the faces of the extension allow, by planes along the draft direction. `draftAngles` are the
-  // angles of these planes in degrees: the first one where they start at faces to keep, the second one along the
-  // connecting shape. Gaps up to `minLength`, which may be null, are closed.
+  // reduced as far as the faces of the extension allow, by planes along the draft direction. Set `positiveDraft` if the
+  // volume is to be filled in, not if it is to be cut out. `draftAngles` are the angles of these planes in degrees: the
+  // first one where they start at faces to keep, the second one along the connecting shape. Gaps up to `minLength`,
+  // which may be null, are closed.
   //
   // `minimizationLevel` 0 reduces nothing, -1 only the volume behind a stopper. Levels 2, 4 and 7 leave out planes that
   // clash; 3 and more apply along the whole shape.
