@@ -49,7 +49,9 @@ class ZEO_OPERATORS_API ZEOPolyhedralFillSweepRibbon : public ZEOQDPolyTopOperat
                                    ZEORawCollint* nextBodies) = 0;
   virtual void GetOutputPatchCells(int patch, ZEOListPtrZEOCell& faces, ZEOListPtrZEOCell& edgesOnGuide,
                                    ZEOListPtrZEOCell& oppositeEdges) = 0;
+  // Returns the number of the shell that a patch belongs to, or 0 for a fill.
   virtual int RetrieveInputBodyIDFromPatch(int patch) = 0;
+  // Returns how many patches, or with `fillOnly` how many fills, lie at a cell of the guide, and lists their numbers.
   virtual int RetrievePatchesFromGuideCell(ZEOCell* guideCell, ZEORawCollint& patches, unsigned char fillOnly) = 0;
 
  protected:

@@ -21,7 +21,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMAnalyzer : public ZEOQDPolyGeoOperator {
   void ActivateEdgeLengthComputation(unsigned char afterConversion);
   // Requests the width of the thinnest arm. Only for volume models, and only with iso-surface options.
   void ActivateMinArmWidthAnalyze();
-  // The lists may be null. After the first call, only the iso-value can be changed.
+  // Sets the iso-surface that would enclose the matter, with options as in ZEOPolyhedralORMIsoSurface. The body and the
+  // lists may be null. After the first call, only the iso-value can be changed.
   void SetIsoSurfaceOptions(const double& iso, ZEOBody* originBody, unsigned char reversed,
                             const ZEOListPtrZEOCell* frozenCells, const ZEOListPtrZEOCell* volumesToOptimize);
 

@@ -79,6 +79,9 @@ class ZEO_OPERATORS_API ZEOPolyhedralORMModelEditor : public ZEOQDPolyGeoOperato
   // The measures use the present densities: call `ComputeNodesDensity` first if the nodes have none. Frozen elements
   // count as full. In volume measures, so do elements whose tag isn't in the list, unless the tag is 0 or there is no
   // list. The measured volume is that where the density exceeds the iso-value.
+  //
+  // `ComputeSumVolumePonderatedByDensity` is an exception: it multiplies the volume of each element by the density of
+  // the element itself, and leaves out frozen elements. `sumOfVolumes` receives the sum without densities.
   virtual HRESULT ComputeSumVolumePonderatedByDensity(double& result, double* sumOfVolumes = nullptr) = 0;
   virtual HRESULT ComputeVolumeAtIsoValue(double iso, double& volume, ZEORawCollint tagsToOptimize) = 0;
   virtual HRESULT ComputeVolumeAtIsoValue(double iso, double& volume,
