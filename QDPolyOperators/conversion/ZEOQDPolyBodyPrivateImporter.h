@@ -100,7 +100,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPrivateImporter : public ZEOQDPolyBodyImpor
   };
 
   // The steps of a run.
-  void AskCustomizer();
+  void ApplyCustomizer();
   std::optional<bool> IsInputReady() const;
   bool IsDivisionAskedFor() const;
   ZEOBody* Divide(ZEOBody& body);

@@ -150,7 +150,7 @@ class ZEOQDPolyORMMesh {
   void AddNode(ZEOQDPolyORMNode* node, int position);
   // Position 0 appends the element.
   void PutElement(ZEOQDPolyORMElement* element, int position);
-  bool LookWhetherNumberedAsUsual();
+  bool IsNumberedAsUsual();
   void SetSenses();
   HRESULT CheckForWriting(const std::vector<ZEOQDPolyORMNode*>& nodes,
                           const std::vector<ZEOQDPolyORMElement*>& elements) const;

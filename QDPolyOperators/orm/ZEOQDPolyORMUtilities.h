@@ -18,7 +18,7 @@ class ZEOQDPolyRecord;
 double ZEOQDPolyORMTriangleArea(const ZEOMathPoint& a, const ZEOMathPoint& b, const ZEOMathPoint& c);
 
 // Lets the user interrupt a loop over elements, at some of its steps.
-inline void ZEOQDPolyORMAskNowAndThen(std::size_t step) {
+inline void ZEOQDPolyORMCheckForInterruption(std::size_t step) {
   if (step % 16384 == 16383) ZEOBarOfRun::Ask();
 }
 

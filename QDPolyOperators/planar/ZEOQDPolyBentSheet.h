@@ -25,7 +25,7 @@ class ZEOQDPolyBentSheet {
   using Places = std::vector<ZEOMathPoint2D>;
   // A point of the border, moved along the folds to the same height as all others.
   struct Corner {
-    double way;  // distance over the sheet from the first point of the border
+    double length;  // distance over the sheet from the first point of the border
     ZEOMathPoint place;
   };
 
@@ -35,7 +35,7 @@ class ZEOQDPolyBentSheet {
   bool IsFlat(double resolution) const;
 
   ZEOMathPlane _AcrossFolds;
-  std::vector<Corner> _Corners;  // by `way`
+  std::vector<Corner> _Corners;  // by `length`
   ZEOBoxTree _Boxes;             // of the bars between the corners
   std::vector<int> _Bars;        // by position in the tree
   double _Stretch = 1;

@@ -44,7 +44,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDirProjectEdgeMatching {
 
   HRESULT PrepareData();
   HRESULT ComputeMatching();
-  void MatchInSense(int sense);
+  void MatchWithOrientation(int orientation);
   bool IsNearSource(int rank);
   Place FindPlace(int rank, const Place& former);
   bool IsAtPoint(int rank, int index, bool mayStart, bool mayEnd) const;

@@ -219,7 +219,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   bool CutByPlanes(int& first, int& last, ZEOMathPoint& place) const;
   static void GetEndOfCopy(const EdgeInf& edge, short end, ZEOMathPoint bar[2]);
   // Returns whether nothing of the edge is kept in the new border.
-  static bool Goes(const EdgeInf& edge) { return edge.isTwisted || !edge._OffsetEdgeCell; }
+  static bool IsLeftOut(const EdgeInf& edge) { return edge.isTwisted || !edge._OffsetEdgeCell; }
   bool StopsSearch(const EdgeInf& edge) const;
   bool FindCut(const VertexInf& vertex, int step, int& position, ZEOMathPoint& point) const;
 

@@ -23,8 +23,8 @@ struct ZEOQDPolySweepDraft;
 // The edges across a strip, at the ends of its open wires.
 struct ZEOQDPolySideEdges {
   ZEOListPtrZEOEdge edges;
-  ZEORawCollint tags;   // 1 if the sweep runs along the edge, -1 if it runs against it
-  ZEORawCollint sides;  // side of the edge on which the strip lies: -1 at the starts of wires, 1 at their ends
+  ZEORawCollint orientations;  // 1 if the sweep runs along the edge, -1 if it runs against it
+  ZEORawCollint sides;         // side of the edge on which the strip lies: -1 at the starts of wires, 1 at their ends
 
   void Append(const ZEOQDPolySideEdges& others);
 };

@@ -41,9 +41,9 @@ class ZEO_OPERATORS_API ZEOQDPolySweepLengthComputer {
  private:
   // In the frame of the plane. Heights are positive in the direction in which the strip leaves the plane.
   using Triangle = std::array<ZEOMathPoint, 3>;
-  // The height `f` and the lateral movement `s` of a strip for each unit of its length.
+  // How far a strip rises from the plane and shifts sideways for each unit of its length.
   struct Slope {
-    double f, s;
+    double rise, shift;
   };
 
   ZEOMathPoint Transform(const ZEOMathPoint& point) const;

@@ -12,8 +12,8 @@ class ZEOError;
 
 // A strip that leads from one point of a profile to another.
 struct ZEO_OPERATORS_API ZEOQDPolySweepDraft {
-  // The coordinates of `way` lead across the reference direction and along it.
-  ZEOQDPolySweepDraft(const ZEOMathVector2D& way, const ZEOTolerance& tolerance);
+  // The coordinates of `vector` lead across the reference direction and along it.
+  ZEOQDPolySweepDraft(const ZEOMathVector2D& vector, const ZEOTolerance& tolerance);
   // A negative angle leads to side -1.
   ZEOQDPolySweepDraft(double signedAngle, double length, const ZEOTolerance& tolerance);
 

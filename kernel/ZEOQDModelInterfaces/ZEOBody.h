@@ -57,7 +57,7 @@ class ZEO_KERNEL_API ZEOBody : public ZEOTopObject {
   // All that the body holds, at any depth, each with the direct domain in which it lies. It is built once there are
   // many queries between two changes; few queries are answered by walking up from the cell.
   struct Table;
-  const Table* AskTable() const;
+  const Table* GetTable() const;
 
   mutable std::unique_ptr<Table> _table;
   mutable int _tableSize = 0;               // entries in the latest table; an estimate before the first one

@@ -193,9 +193,9 @@ void ZEOQDPoly3DPartitionEngine::SeparateBoundaries(Region& region) const {
   // The largest part of a boundary surrounds the others, if there are any inside it.
   std::map<int, std::pair<double, int>> largest;  // by group
   for (const auto& [key, set] : sets) {
-    const std::pair own(std::abs(_Nesting.GetVolume(set)), key.second);
-    const auto [known, isFirst] = largest.try_emplace(key.first, own);
-    if (!isFirst) known->second = std::max(known->second, own);
+    const std::pair candidate(std::abs(_Nesting.GetVolume(set)), key.second);
+    const auto [known, isFirst] = largest.try_emplace(key.first, candidate);
+    if (!isFirst) known->second = std::max(known->second, candidate);
   }
   std::map<int, int> groupOf;  // by part
   for (const auto& [key, set] : sets) {

@@ -109,7 +109,7 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
 
     ZEOVertex* GetStart() const { return orientation > 0 ? edge->GetStartVertex() : edge->GetEndVertex(); }
     ZEOVertex* GetEnd() const { return orientation > 0 ? edge->GetEndVertex() : edge->GetStartVertex(); }
-    ZEOMathVector GetWayFrom(bool isStart) const;
+    ZEOMathVector GetDirectionFrom(bool isStart) const;
   };
 
   double GetTolerance() const { return options.tolerance.value_or(_Tolerance.ResolutionForLengthTest()); }
@@ -284,7 +284,7 @@ std::vector<ZEOQDPolyBodyCloseTopExt::BorderEdge> ZEOQDPolyBodyCloseTopExt::Find
   return edges;
 }
 
-ZEOMathVector ZEOQDPolyBodyCloseTopExt::BorderEdge::GetWayFrom(bool isStart) const {
+ZEOMathVector ZEOQDPolyBodyCloseTopExt::BorderEdge::GetDirectionFrom(bool isStart) const {
   const bool isAtStartOfEdge = isStart == (orientation > 0);
   ZEOCrvParam start, end;
   ZEOMathVector tangent;
@@ -344,9 +344,9 @@ void ZEOQDPolyBodyCloseTopExt::SortByTurn(const BorderEdge& edge, Border& follow
   ZEOListValZEOMathDirection normals;
   _ToolKit.EvalNormalsAtVertex(*edge.GetEnd(), *alone.Get(), faces, normals, 2);
   ZEOQDPolyBasicToolKit::ComputeAverageOfNormals(normals, up);
-  const ZEOMathDirection back(edge.GetWayFrom(false));
+  const ZEOMathDirection back(edge.GetDirectionFrom(false));
   std::ranges::stable_sort(following, {}, [&](const BorderEdge* next) {
-    return back.GetAngleTo(ZEOMathDirection(next->GetWayFrom(true)), up);
+    return back.GetAngleTo(ZEOMathDirection(next->GetDirectionFrom(true)), up);
   });
 }
 
@@ -356,12 +356,12 @@ bool ZEOQDPolyBodyCloseTopExt::IsPlanar(const Border& border) const {
     for (const ZEOMathPoint& point : edge->edge->GetPolyPoints(edge->orientation)) points.push_back(point);
   }
   const ZEOMathPoint start = points.front();
-  const ZEOMathVector way =
+  const ZEOMathVector along =
       *std::ranges::max_element(points, {}, [&](const ZEOMathPoint& point) { return point.DistanceTo(start); }) - start;
-  const ZEOMathVector normal = way ^ (*std::ranges::max_element(points, {}, [&](const ZEOMathPoint& point) {
-                                 return (way ^ (point - start)).Norm();
+  const ZEOMathVector normal = along ^ (*std::ranges::max_element(points, {}, [&](const ZEOMathPoint& point) {
+                                 return (along ^ (point - start)).Norm();
                                }) - start);
-  if (normal.Norm() <= GetTolerance() * way.Norm()) return true;  // they lie on a line: the normal is mere rounding
+  if (normal.Norm() <= GetTolerance() * along.Norm()) return true;  // they lie on a line: the normal is mere rounding
   return std::ranges::all_of(points, [&](const ZEOMathPoint& point) {
     return std::abs((point - start) * normal) <= GetTolerance() * normal.Norm();
   });
@@ -455,9 +455,9 @@ std::vector<ZEOQDPolyBodyCloseTopExt::FlatFace> ZEOQDPolyBodyCloseTopExt::FindFl
                                                                                         const FaceTree& faces) const {
   ZEOMathBox box;
   for (const ZEOWire* border : opening.borders) {
-    ZEOMathBox own;
-    border->GetBoundingBox(own);
-    box.Add(own);
+    ZEOMathBox borderBox;
+    border->GetBoundingBox(borderBox);
+    box.Add(borderBox);
   }
   std::vector<FlatFace> flat;
   const auto isNear = [&](const ZEOMathBox& other) { return box.IsIntersecting(other, GetTolerance()); };
@@ -522,12 +522,12 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FindNests(const Opening& opening, const std::v
     return std::ranges::all_of(points, [&](const auto& point) { return outlines[other].around.Get(point) != 0; });
   };
   for (int i = 0; i < std::ssize(outlines); ++i) {
-    const Outline& own = outlines[i];
+    const Outline& outline = outlines[i];
     std::vector<int> around, alike;  // outlines around this one, and others that coincide with it
-    tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(lay(own.inside[0]), 0.0); },
+    tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(lay(outline.inside[0]), 0.0); },
                  [&](int place) {
                    const int other = outlineAt[place];
-                   if (other == i || !isIn(own.inside, other)) return;
+                   if (other == i || !isIn(outline.inside, other)) return;
                    (isIn(outlines[other].inside, i) ? alike : around).push_back(other);
                  });
     if (around.empty()) continue;
@@ -536,7 +536,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FindNests(const Opening& opening, const std::v
     // one fills it.
     const auto isHole = [&](int number) { return outlines[number].area * outlines[next].area < 0; };
     const bool fillsHole = !isHole(i) && std::ranges::any_of(alike, isHole);
-    if ((std::ssize(around) + fillsHole) % 2 == 1 && isIn(own.outside, next)) sets.Join(next, i);
+    if ((std::ssize(around) + fillsHole) % 2 == 1 && isIn(outline.outside, next)) sets.Join(next, i);
   }
   const std::vector<int> nestOf = sets.NumberSets();
   std::set<std::pair<int, int>> shellsOfNests;

@@ -169,20 +169,20 @@ std::vector<ZEOQDPolyBoundaryTopExt::Chain> ZEOQDPolyBoundaryTopExt::JoinTouchin
 
   std::vector<char> isUsed(touching.size());
   for (int first = 0; first < std::ssize(touching); ++first) {
-    std::vector<int> way;
+    std::vector<int> path;
     for (int chain = first; chain >= 0 && !isUsed[chain]; chain = getNext(chain)) {
       isUsed[chain] = 1;
-      way.push_back(chain);
+      path.push_back(chain);
       const auto loop =
-          std::ranges::find(way, GetEnd(touching[chain]), [&](int passed) { return GetStart(touching[passed]); });
-      if (loop == way.end()) continue;
+          std::ranges::find(path, GetEnd(touching[chain]), [&](int passed) { return GetStart(touching[passed]); });
+      if (loop == path.end()) continue;
       joined.emplace_back();
-      for (auto part = loop; part != way.end(); ++part) {
+      for (auto part = loop; part != path.end(); ++part) {
         joined.back().insert(joined.back().end(), touching[*part].begin(), touching[*part].end());
       }
-      way.erase(loop, way.end());
+      path.erase(loop, path.end());
     }
-    for (const int left : way) joined.push_back(touching[left]);
+    for (const int left : path) joined.push_back(touching[left]);
   }
   return joined;
 }

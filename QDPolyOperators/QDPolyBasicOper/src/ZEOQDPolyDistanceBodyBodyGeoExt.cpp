@@ -161,7 +161,7 @@ HRESULT ZEOQDPolyDistanceBodyBodyGeoExt::FinalizeResult(const ZEOPolyBVHMeasureB
   measure.GetResultPolyPoints(polyPoints[0].Out(), polyPoints[1].Out());
   HRESULT result = S_OK;
   for (int i = 0; i < 2 && result >= 0; ++i) {
-    if (options._ActivateVolumeContainmentCheck) sides[i].ExpectContainment();
+    if (options._ActivateVolumeContainmentCheck) sides[i].PrepareContainmentCheck();
     result = sides[i].MoveOntoGeometry(polyPoints[i].Get());
   }
 

@@ -50,7 +50,7 @@ ZEOQDPolyDistanceSide::ZEOQDPolyDistanceSide(ZEOQDPolyDistanceBBOperand& operand
       _Configuration(configuration),
       _Tolerance(factory.GetTolerance()) {}
 
-void ZEOQDPolyDistanceSide::ExpectContainment() {
+void ZEOQDPolyDistanceSide::PrepareContainmentCheck() {
   ZEOBody* body = _Operand.GetOperandBody();
   if (body && body->GetDimension() == 3) _Solid = body;
 }

@@ -22,7 +22,7 @@ class ZEOQDPolyDistanceSide {
   ZEOPoint* geoPoint = nullptr;  // in the factory
 
   // Prepares for `IsContaining`. Only solids have an inside.
-  void ExpectContainment();
+  void PrepareContainmentCheck();
   // Moves the point onto the exact geometry. Afterwards there is a point in the factory, unless it lies outside the
   // model. Returns E_FAIL without a cell.
   HRESULT MoveOntoGeometry(ZEOIPolyPoint* polyPoint);

@@ -51,17 +51,17 @@ void ZEOQDPolyEnclosureEngine::AddCells(const ZEODomain& domain, int body) {
 }
 
 // `box` is that of the cell in the frame.
-ZEOQDPolyEnclosureEngine::Reach ZEOQDPolyEnclosureEngine::GetReach(const ZEOMathBox& box, int way) {
+ZEOQDPolyEnclosureEngine::Reach ZEOQDPolyEnclosureEngine::GetReach(const ZEOMathBox& box, int direction) {
   ZEOMathPoint low, high;
   box.GetExtremities(low, high);
-  if (way < FromFirstAxis) {
-    const int axis = way / 2;
-    if (way % 2 == 0) return {-high.GetCoord(axis), -low.GetCoord(axis)};
+  if (direction < FromFirstAxis) {
+    const int axis = direction / 2;
+    if (direction % 2 == 0) return {-high.GetCoord(axis), -low.GetCoord(axis)};
     return {low.GetCoord(axis), high.GetCoord(axis)};
   }
   double least = 0, most = 0;  // squared
   for (int axis = 0; axis < 3; ++axis) {
-    if (way == FromFirstAxis + axis) continue;
+    if (direction == FromFirstAxis + axis) continue;
     const double from = low.GetCoord(axis), to = high.GetCoord(axis);
     least += std::pow(std::max({0.0, from, -to}), 2);
     most += std::pow(std::max(-from, to), 2);
@@ -95,12 +95,12 @@ HRESULT ZEOQDPolyEnclosureEngine::AddPoints(const Frame& frame, const Ways& ways
   std::vector<ZEOMathBox> boxes;
   for (const Cell& cell : _Cells) boxes.push_back(GetBox(*cell.cell, frame));
   std::vector<bool> isChosen(_Cells.size());
-  for (const int way : ways) {
+  for (const int direction : ways) {
     double farthest = limit;
-    for (const ZEOMathBox& box : boxes) farthest = std::max(farthest, GetReach(box, way).least);
+    for (const ZEOMathBox& box : boxes) farthest = std::max(farthest, GetReach(box, direction).least);
     farthest -= _Tolerance.ResolutionForLengthTest();
     for (std::size_t i = 0; i < boxes.size(); ++i) {
-      if (GetReach(boxes[i], way).most > farthest) isChosen[i] = true;
+      if (GetReach(boxes[i], direction).most > farthest) isChosen[i] = true;
     }
   }
   return TessellateCells(isChosen, points);

@@ -54,7 +54,7 @@ class ZEOQDPolyEnclosureEngine : public ZEOQDPolyMultiBodiesEngine {
 
   void FindCells(int body);
   void AddCells(const ZEODomain& domain, int body);
-  static Reach GetReach(const ZEOMathBox& box, int way);
+  static Reach GetReach(const ZEOMathBox& box, int direction);
   static ZEOMathBox GetBox(const ZEOCell& cell, const Frame& frame);
   HRESULT AddPoints(const Frame& frame, const Ways& ways, double limit, ZEOListValZEOMathPoint& points);
   HRESULT TessellateCells(std::vector<bool>& isChosen, ZEOListValZEOMathPoint& points);

@@ -42,7 +42,7 @@ class ZEOQDPolyExtrapolWireOnShellTopExt : public ZEOQDPolyOperTopExt {
                  Extension& extension);
   ZEOBody* BuildSegment(ZEOVertex& end, const ZEOMathDirection& direction) const;
   // Returns the wire that starts at the end, reversed if necessary, or null if there is none.
-  ZEOWire* FindWay(const ZEOBody& projected, const ZEOVertex& end) const;
+  ZEOWire* FindPath(const ZEOBody& projected, const ZEOVertex& end) const;
   // Replaces the first vertex of the edge by the end of the wire.
   ZEOEdge* JoinToEnd(ZEOEdge& edge, short orientation, ZEOVertex& end) const;
   void ReportCreation(ZEOCell& created, ZEOVertex& end);
@@ -99,12 +99,12 @@ HRESULT Ext::Extend(ZEOVertex& end, const ZEOWire& wire, double start, double sh
   });
   if (project) project->SetLyingOnMode(1);
   if (RunSubOperator(project, start, start + share) != S_OK) return E_FAIL;
-  ZEOWire* way = FindWay(*working.Add(project.TakeResult()), end);
-  if (!way) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
+  ZEOWire* path = FindPath(*working.Add(project.TakeResult()), end);
+  if (!path) return Fail("TopOpInNoIntersection", "ZEOTopologicalOperators");
 
   ZEOQDPolyOrientedCells leaving;
   bool isAtBorder = false;
-  for (const auto& [edge, orientation] : way->GetOrientedCells<ZEOEdge>()) {
+  for (const auto& [edge, orientation] : path->GetOrientedCells<ZEOEdge>()) {
     if (isAtBorder) break;
     ZEOEdge* joined = leaving.cells.Size() == 0 ? working.Add(JoinToEnd(*edge, orientation, end)) : edge;
     if (!joined) return E_FAIL;
@@ -136,12 +136,12 @@ ZEOBody* Ext::BuildSegment(ZEOVertex& end, const ZEOMathDirection& direction) co
   return segment;
 }
 
-ZEOWire* Ext::FindWay(const ZEOBody& projected, const ZEOVertex& end) const {
+ZEOWire* Ext::FindPath(const ZEOBody& projected, const ZEOVertex& end) const {
   ZEOMathPoint from;
   end.GetPoint(from);
   // If the end lies on a bar of the mesh, its image may be a resolution away.
   double nearest = 2 * _Tolerance.GetResolution();
-  ZEOWire* way = nullptr;
+  ZEOWire* path = nullptr;
   for (ZEODomain* domain : projected.GetDomains(1)) {
     auto* wire = static_cast<ZEOWire*>(domain);
     for (const int rank : {0, wire->GetNbEdges()}) {
@@ -149,15 +149,15 @@ ZEOWire* Ext::FindWay(const ZEOBody& projected, const ZEOVertex& end) const {
       wire->GetVertex(rank)->GetPoint(place);
       if (wire->IsClosed() || place.DistanceTo(from) > nearest) continue;
       nearest = place.DistanceTo(from);
-      way = wire;
+      path = wire;
     }
   }
-  if (!way) return nullptr;
+  if (!path) return nullptr;
   ZEOMathPoint first, last;
-  way->GetVertex(0)->GetPoint(first);
-  way->GetVertex(way->GetNbEdges())->GetPoint(last);
-  if (last.DistanceTo(from) < first.DistanceTo(from)) way->Invert();
-  return way;
+  path->GetVertex(0)->GetPoint(first);
+  path->GetVertex(path->GetNbEdges())->GetPoint(last);
+  if (last.DistanceTo(from) < first.DistanceTo(from)) path->Invert();
+  return path;
 }
 
 ZEOEdge* Ext::JoinToEnd(ZEOEdge& edge, short orientation, ZEOVertex& end) const {

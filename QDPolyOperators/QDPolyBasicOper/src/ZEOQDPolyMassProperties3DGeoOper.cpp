@@ -260,16 +260,16 @@ void ZEOQDPolyMassProperties3DGeoExt::DumpExt(ZEOKVXOutput& out) {
 
 void ZEOQDPolyMassProperties3DGeoExt::DumpOutputExt(ZEOKVXOutput& out) {
   out << DumpLine << "#     ZEOQDPolyMassProperties3DGeoExt     output \n" << DumpLine << "\n\n";
-  const Properties& own = _Properties;
-  if (_Computed & Oper::Compute_Volume) out << "computed VOLUME = " << own.volume << "\n";
-  if (_Computed & Oper::Compute_Area) out << "computed AREA = " << own.area << "\n";
-  if (_Computed & Oper::Compute_Length) out << "computed LENGTH = " << own.length << "\n";
-  if (_Computed & Oper::Compute_Cog) out << "computed Center of GRAVTY = " << own.centreOfGravity << "\n";
+  const Properties& properties = _Properties;
+  if (_Computed & Oper::Compute_Volume) out << "computed VOLUME = " << properties.volume << "\n";
+  if (_Computed & Oper::Compute_Area) out << "computed AREA = " << properties.area << "\n";
+  if (_Computed & Oper::Compute_Length) out << "computed LENGTH = " << properties.length << "\n";
+  if (_Computed & Oper::Compute_Cog) out << "computed Center of GRAVTY = " << properties.centreOfGravity << "\n";
   if (_Computed & Oper::Compute_Inertia) {
-    out << "computed Center of INERTIA = " << own.centreOfInertia << "\ncomputed Matrix of INERTIA =  [ [ ";
+    out << "computed Center of INERTIA = " << properties.centreOfInertia << "\ncomputed Matrix of INERTIA =  [ [ ";
     for (int row = 0; row < 3; ++row) {
       for (int column = 0; column < 3; ++column) {
-        out << own.inertia.GetCoef(row, column) << (column < 2 ? ", " : row < 2 ? " ]; [ " : " ] ]\n");
+        out << properties.inertia.GetCoef(row, column) << (column < 2 ? ", " : row < 2 ? " ]; [ " : " ] ]\n");
       }
     }
   }

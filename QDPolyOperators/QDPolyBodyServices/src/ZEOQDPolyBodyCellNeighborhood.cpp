@@ -119,11 +119,11 @@ struct ScannedDomain {
 
 // Returns the domain itself, or the domains of a body. Lumps are replaced by the domains that bound their volumes.
 std::vector<ScannedDomain> GetDomainsToScan(ZEOTopology& topology) {
-  ZEOListPtrZEODomain own;
-  if (auto* domain = ZEOKVXCast<ZEODomain>(&topology)) own.Append(domain);
-  if (auto* body = ZEOKVXCast<ZEOBody>(&topology)) body->GetDomains(own);
+  ZEOListPtrZEODomain domains;
+  if (auto* domain = ZEOKVXCast<ZEODomain>(&topology)) domains.Append(domain);
+  if (auto* body = ZEOKVXCast<ZEOBody>(&topology)) body->GetDomains(domains);
   std::vector<ScannedDomain> scanned;
-  for (ZEODomain* domain : own) {
+  for (ZEODomain* domain : domains) {
     if (!ZEOKVXCast<ZEOLump>(domain)) {
       scanned.push_back({domain, nullptr});
       continue;

@@ -72,9 +72,9 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyBodyChecker(ZEOKVXStream
   ZEOQDPolyBodyChecker* checker =
       ZEOCreateQDPolyBodyChecker(loader.GetFactory(), inputs.topData.GetSoftwareConfiguration(), inputs.body);
   if (checker) {
-    auto& own = static_cast<ZEOQDPolyBodyCheckerExt&>(checker->GetPolyOperExtension()).GetInputs();
-    if (inputs.compareMode == 0) inputs.compareMode = own.compareMode;
-    own = inputs;
+    auto& checkerInputs = static_cast<ZEOQDPolyBodyCheckerExt&>(checker->GetPolyOperExtension()).GetInputs();
+    if (inputs.compareMode == 0) inputs.compareMode = checkerInputs.compareMode;
+    checkerInputs = inputs;
   }
   return loader.Finish(checker);
 }

@@ -103,8 +103,8 @@ void ZEOQDPolyBodyPart::MakeBoxes() {
     const auto boxes = std::make_shared<std::vector<ZEOMathBox>>();
     boxes->reserve(_NbFaces);
     for (const Shell& shell : _Shells) {
-      const ZEOShell::Boxes own = shell.shell->GetBoxesOfFaces();
-      boxes->insert(boxes->end(), own->begin(), own->end());
+      const ZEOShell::Boxes boxesOfShell = shell.shell->GetBoxesOfFaces();
+      boxes->insert(boxes->end(), boxesOfShell->begin(), boxesOfShell->end());
     }
     _Boxes = boxes;
   }
@@ -236,17 +236,17 @@ HRESULT ZEOQDPolyBodyPart::IsEnclosing(const ZEOFace& face) const {
   if (!column.IsIntersecting(_Box)) return S_FALSE;
   column.Add({column.GetLow().GetX(), column.GetLow().GetY(), ZEOMathInfinite});
   ZEOPolySkinNesting skins(_Body.GetContainer()->GetTolerance().GetResolution());
-  const auto add = [&](const ZEOFace& own, short orientation) {
+  const auto add = [&](const ZEOFace& added, short orientation) {
     short onSurface = 1;
-    const ZEOGeoPolySurface* surface = own.GetPolySurface(&onSurface);
+    const ZEOGeoPolySurface* surface = added.GetPolySurface(&onSurface);
     skins.AddMesh(*surface->GetMesh(), static_cast<short>(-orientation * onSurface));
   };
   const auto look = [&](int place) {
     if (!(*_Boxes)[place].IsIntersecting(column)) return;
     const Shell& shell = *std::prev(std::ranges::upper_bound(_Shells, place, {}, &Shell::nbFacesBefore));
     short orientation = 1;
-    const ZEOCell* own = shell.shell->GetCell(place - shell.nbFacesBefore + 1, &orientation);
-    add(*static_cast<const ZEOFace*>(own), orientation);
+    const ZEOCell* above = shell.shell->GetCell(place - shell.nbFacesBefore + 1, &orientation);
+    add(*static_cast<const ZEOFace*>(above), orientation);
   };
   const int around = skins.AddSkin();
   constexpr int Few = 8;
@@ -257,9 +257,9 @@ HRESULT ZEOQDPolyBodyPart::IsEnclosing(const ZEOFace& face) const {
     _Tree.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(column); },
                   [&](int i) { look(_PlaceInTree[i]); });
   }
-  const int own = skins.AddSkin();
+  const int skinOfFace = skins.AddSkin();
   add(face, 1);
-  return skins.IsEnclosing({{around, 1}}, own);
+  return skins.IsEnclosing({{around, 1}}, skinOfFace);
 }
 
 bool ZEOQDPolyBodyPart::HasVoids() const {

@@ -64,9 +64,9 @@ class ZEOQDPolyCellsPackManager::ZEOQDTopoToSplitInPacks {
       short sides[2];
       if (between.GetDimension() != cell->GetDimension() - 1 || _Connectors.Contains(&between)) continue;
       if (between.GetBoundedTopObjects(&_Body, cells, sides, 2) != 2) continue;
-      const int own = cells[0] == cell ? 0 : 1;
-      auto* other = static_cast<ZEOCell*>(cells[1 - own]);
-      const bool isBehind = cell->GetDimension() == 1 && sides[own] == orientation;
+      const int place = cells[0] == cell ? 0 : 1;
+      auto* other = static_cast<ZEOCell*>(cells[1 - place]);
+      const bool isBehind = cell->GetDimension() == 1 && sides[place] == orientation;
       if (isBehind || other->GetDimension() != cell->GetDimension()) continue;
       neighbours.push_back({other, sides[0] == sides[1] ? -orientation : orientation});
     }

@@ -113,12 +113,12 @@ ZEOVertex* ZEOQDPolyChipCutterBodyBuilder::GetOrCreateVertex(const Node& node) {
 }
 
 ZEOMathPoint ZEOQDPolyChipCutterBodyBuilder::GetPoint(const Node& node) const {
-  double way[3];
+  double offset[3];
   for (int axis = 0; axis < 3; ++axis) {
     const double beyond = node[axis] == 0 ? -_Overhang : node[axis] == _NbCells[axis] ? _Overhang : 0;
-    way[axis] = node[axis] * _Steps[axis] + beyond;
+    offset[axis] = node[axis] * _Steps[axis] + beyond;
   }
-  const ZEOMathPoint point = _Origin + ZEOMathVector(way[0], way[1], way[2]);
+  const ZEOMathPoint point = _Origin + ZEOMathVector(offset[0], offset[1], offset[2]);
   return _Transformation ? *_Transformation * point : point;
 }
 

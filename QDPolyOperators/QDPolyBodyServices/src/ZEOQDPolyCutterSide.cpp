@@ -45,9 +45,9 @@ short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point, double* distance) 
   }
   ZEOMathPoint place;
   ZEOMathVector direction;
-  const double way = _Cutter.FindNearest(point, place, direction);
-  if (distance) *distance = way;
-  if (way <= _Resolution) return 0;
+  const double nearest = _Cutter.FindNearest(point, place, direction);
+  if (distance) *distance = nearest;
+  if (nearest <= _Resolution) return 0;
   if (_IsOnSupport) {
     ZEOMathPoint below;
     ZEOMathVector normal;
@@ -77,15 +77,15 @@ ZEOMathVector ZEOQDPolyCutterSide::GetNormal(const ZEOMathPoint& point) const {
 short ZEOQDPolyCutterSide::GetSideOfPiece(const ZEOListValZEOMathPoint& piece, unsigned char fromEnd) const {
   std::vector<ZEOMathPoint> points(piece.begin(), piece.end());
   if (fromEnd) std::ranges::reverse(points);
-  double step = 4 * _Resolution, way = 0;  // way: length from the cut to the start of the bar
+  double step = 4 * _Resolution, lengthBefore = 0;  // length from the cut to the start of the bar
   for (std::size_t i = 1; i < points.size(); ++i) {
     const double length = points[i - 1].DistanceTo(points[i]);
-    for (; step < way + length; step *= 2) {
-      const ZEOMathPoint place = points[i - 1] + (step - way) / length * (points[i] - points[i - 1]);
+    for (; step < lengthBefore + length; step *= 2) {
+      const ZEOMathPoint place = points[i - 1] + (step - lengthBefore) / length * (points[i] - points[i - 1]);
       if (const short side = GetSide(place)) return side;
     }
     if (const short side = GetSide(points[i])) return side;
-    way += length;
+    lengthBefore += length;
   }
   return 1;
 }
@@ -94,10 +94,10 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
   short side = 1;
   distance = _Resolution;
   const auto look = [&](const ZEOMathPoint& place) {
-    double own;
-    const short itsSide = GetSide(place, &own);
-    if (own <= distance) return;
-    distance = own;
+    double itsDistance;
+    const short itsSide = GetSide(place, &itsDistance);
+    if (itsDistance <= distance) return;
+    distance = itsDistance;
     side = itsSide;
   };
   for (int i = 1; i <= piece.Size(); ++i) {
@@ -166,16 +166,16 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
       continue;
     }
     const auto& corner = _Elements[foot.element];
-    ZEOMathVector own = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
-    if (corner[1] == corner[2]) own = corner[1] - corner[0];
-    own.Normalize();
+    ZEOMathVector normal = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
+    if (corner[1] == corner[2]) normal = corner[1] - corner[0];
+    normal.Normalize();
     const long nbOnBar = std::ranges::count_if(foot.weights, [](double weight) { return weight <= slack; });
     double angle = nbOnBar == 0 ? 2 * std::numbers::pi : std::numbers::pi;
     if (nbOnBar == 2 && corner[1] != corner[2]) {
       const long at = std::ranges::max_element(foot.weights) - foot.weights.begin();
       angle = (corner[(at + 1) % 3] - corner[at]).GetAngleTo(corner[(at + 2) % 3] - corner[at]);
     }
-    direction = direction + angle * own;
+    direction = direction + angle * normal;
   }
   constexpr double Least = 1e-6;  // shorter sums are rounding errors
   if (direction.Norm() < Least && _Volume != 0) direction = (_Volume < 0 ? 1.0 : -1.0) * (point - place);

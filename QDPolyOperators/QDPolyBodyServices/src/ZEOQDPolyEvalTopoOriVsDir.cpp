@@ -100,13 +100,13 @@ class ZEOQDPolyEvalTopoOriVsDir::Border {
   }
 
   void RecordAllEdgesInClosedDomain(const ZEOEdgeDomain& chain, short orientation) {
-    for (const auto& [edge, own] : chain.GetOrientedCells<ZEOEdge>()) {
+    for (const auto& [edge, onChain] : chain.GetOrientedCells<ZEOEdge>()) {
       int position = 0;
       if (!_PositionOf.Locate(edge, position)) {
         _PositionOf.Insert(edge, position = static_cast<int>(_Edges.size()));
         _Edges.push_back({edge, 0});
       }
-      _Edges[position].multiplicity += own == orientation ? 1 : -1;
+      _Edges[position].multiplicity += onChain == orientation ? 1 : -1;
     }
   }
 

@@ -195,10 +195,10 @@ HRESULT ZEOQDPolyFullCellInBodyTools::RetrieveLumpsContainingForeignDomains(cons
   if (!ZEOQDPolyArePolyhedral(&_Body, domains)) return E_FAIL;
   const double resolution = _Body.GetContainer()->GetTolerance().GetResolution();
   ZEOQDPolyDomainNesting nesting(resolution);
-  const ZEOListPtrZEODomain own = _Body.GetDomains(3);
-  if (own.Size() == 0) return S_FALSE;
+  const ZEOListPtrZEODomain lumpsOfBody = _Body.GetDomains(3);
+  if (lumpsOfBody.Size() == 0) return S_FALSE;
   std::vector<ZEOMathBox> boxes;
-  for (const ZEODomain* lump : own) {
+  for (const ZEODomain* lump : lumpsOfBody) {
     Faces boundary, inner;
     RetrieveAllFaces(*lump, boundary, inner);
     boxes.push_back(nesting.GetBox(nesting.AddFaces(boundary.cells, boundary.orientations)));
@@ -210,7 +210,8 @@ HRESULT ZEOQDPolyFullCellInBodyTools::RetrieveLumpsContainingForeignDomains(cons
   for (const ZEODomain* domain : domains) {
     const int skin = nesting.AddDomain(GetSkin(*domain));
     const auto isAround = [&](int lump) { return nesting.IsEnclosing({{lump, 1}}, skin) == S_OK; };
-    lumps.Append(own.Get(tree.FindInnermost(nesting.GetBox(skin), isAround, [](int, int) { return false; }) + 1));
+    lumps.Append(
+        lumpsOfBody.Get(tree.FindInnermost(nesting.GetBox(skin), isAround, [](int, int) { return false; }) + 1));
   }
   return lumps.Locate(nullptr) ? S_FALSE : S_OK;
 }

@@ -103,12 +103,12 @@ HRESULT ZEOQDPolyReach::GetRange(const ZEOBody& target, double margin, double& l
       high = std::max(high, offset);
     }
   } else {
-    const ZEOMathBox own = GetBoxInFrame(_Across, _Corners);
+    const ZEOMathBox box = GetBoxInFrame(_Across, _Corners);
     ZEOMathBox others;
-    code = GetBoxOver(own, target, others);
+    code = GetBoxOver(box, target, others);
     if (code < 0) return E_FAIL;
     ZEOMathPoint first, last, targetFirst, targetLast;
-    own.GetExtremities(first, last);
+    box.GetExtremities(first, last);
     others.GetExtremities(targetFirst, targetLast);
     for (const int axis : {0, 1}) {
       if (targetLast.GetCoord(axis) + _Resolution < first.GetCoord(axis)) code = S_FALSE;

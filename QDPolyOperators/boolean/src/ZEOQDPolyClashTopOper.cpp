@@ -25,7 +25,7 @@ class ZEOQDPolyClashTopExt : public ZEOQDPolyOperTopExt {
   ZEOQDPolyClashTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& first, ZEOBody& second)
       : ZEOQDPolyOperTopExt(factory, topData), _Bodies{&first, &second} {}
 
-  unsigned char isOnlyAsked = 1;
+  unsigned char isOnlyDiagnosis = 1;
   unsigned char testsInclusion = 0;
   unsigned char isClash = 0;  // in the last run
 
@@ -39,7 +39,7 @@ class ZEOQDPolyClashTopExt : public ZEOQDPolyOperTopExt {
  private:
   bool AreApart();
   bool AreOrientedBoxesApart() const;
-  bool TellFromFaces();
+  bool DecideFromFaces();
   HRESULT ComputeClash();
   template <class Create>
   HRESULT RunAsResult(Create&& create);
@@ -57,14 +57,14 @@ int ZEOQDPolyClashTopExt::RunOperator() {
   Clear();
   isClash = 0;
   if (SetProgressionValue(5.0) < 0) return E_FAIL;
-  if (AreApart() || (!isOnlyAsked && AreOrientedBoxesApart())) {
+  if (AreApart() || (!isOnlyDiagnosis && AreOrientedBoxesApart())) {
     QDPOLYTRA("%s : Bounding boxes do not interesct, NO CLASH\n", "ZEOQDPolyClashTopExt::RunOperator");
     return S_OK;
   }
   const bool isExact = !ZEOQDPolyArePolyhedral(_Bodies[0]) && !ZEOQDPolyArePolyhedral(_Bodies[1]);
-  if (!isOnlyAsked && !isExact && ComputeClash() < 0) return E_FAIL;
+  if (!isOnlyDiagnosis && !isExact && ComputeClash() < 0) return E_FAIL;
   isClash = GetResult() != nullptr;
-  return isClash || TellFromFaces() ? S_OK : MeasureDistance();
+  return isClash || DecideFromFaces() ? S_OK : MeasureDistance();
 }
 
 // Returns whether the bounding boxes are apart.
@@ -117,7 +117,7 @@ HRESULT ZEOQDPolyClashTopExt::RunAsResult(Create&& create) {
 // If no face of one body is near the box of the other one, they only clash if one lies in the matter of the other. That
 // is found faster than their distance: from the middle of a body, all its faces are about equally far away. Returns
 // false if this doesn't decide it.
-bool ZEOQDPolyClashTopExt::TellFromFaces() {
+bool ZEOQDPolyClashTopExt::DecideFromFaces() {
   if (_Boxes[0].IsEmpty() || _Boxes[1].IsEmpty() || !ZEOQDPolyArePolyhedral(_Bodies[0], _Bodies[1])) return false;
   std::unique_ptr<ZEOQDPolyBodyPart> parts[2];
   bool isAway = false;
@@ -179,7 +179,7 @@ void ZEOQDPolyClashTopExt::RequireDefinitionOfInputAndOutputObjects() {
 
 void ZEOQDPolyClashTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   DescribePolyInputs(record);
-  record.Boolean("_OnlyDiagRequired", isOnlyAsked);
+  record.Boolean("_OnlyDiagRequired", isOnlyDiagnosis);
   record.Boolean("_TestVolumeInclusion", testsInclusion);
 }
 
@@ -187,15 +187,15 @@ void ZEOQDPolyClashTopExt::DumpExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpExt(out);
   ZEOQDPolyDumpHeading(out, 29, "#     ZEOQDPolyClash           ", GetSoftwareConfiguration());
   out << "  _Body1 " << ZEOQDPolyNameAndTagInBrackets{_Bodies[0]} << "\n  _Body2 "
-      << ZEOQDPolyNameAndTagInBrackets{_Bodies[1]} << "\n _OnlyDiagRequired " << ZEOQDPolyTrueFalse(isOnlyAsked)
+      << ZEOQDPolyNameAndTagInBrackets{_Bodies[1]} << "\n _OnlyDiagRequired " << ZEOQDPolyTrueFalse(isOnlyDiagnosis)
       << "\n _TestVolumeInclusion " << ZEOQDPolyTrueFalse(testsInclusion) << "\n";
 }
 
 void ZEOQDPolyClashTopExt::DumpOutputExt(ZEOKVXOutput& out) {
   ZEOQDPolyOperTopExt::DumpOutputExt(out);
-  out << "ZEOQDPolyClashTopExt::DumpOutputExt onlydiag " << kvxsetw(5) << ZEOQDPolyTrueFalse(isOnlyAsked) << " testvol "
-      << kvxsetw(5) << ZEOQDPolyTrueFalse(testsInclusion) << " diag " << kvxsetw(5) << ZEOQDPolyTrueFalse(isClash)
-      << " result ";
+  out << "ZEOQDPolyClashTopExt::DumpOutputExt onlydiag " << kvxsetw(5) << ZEOQDPolyTrueFalse(isOnlyDiagnosis)
+      << " testvol " << kvxsetw(5) << ZEOQDPolyTrueFalse(testsInclusion) << " diag " << kvxsetw(5)
+      << ZEOQDPolyTrueFalse(isClash) << " result ";
   if (const ZEOBody* result = GetResult()) {
     const int dimension = result->GetDimension();
     out << ZEOQDPolyNameAndTagInBrackets{result} << " dim " << dimension << " "
@@ -210,7 +210,7 @@ void ZEOQDPolyClashTopExt::DumpOutputExt(ZEOKVXOutput& out) {
 
 ZEO_POLY_OPERATOR_SOURCE(ZEOQDPolyClashTopOper)
 
-void ZEOQDPolyClashTopOper::SetOnlyDiagnosticRequired(unsigned char on) { GetExtension().isOnlyAsked = on; }
+void ZEOQDPolyClashTopOper::SetOnlyDiagnosticRequired(unsigned char on) { GetExtension().isOnlyDiagnosis = on; }
 void ZEOQDPolyClashTopOper::SetTestVolumeInclusion(unsigned char on) { GetExtension().testsInclusion = on; }
 unsigned char ZEOQDPolyClashTopOper::GetDiagnostic() const { return GetExtension().isClash; }
 

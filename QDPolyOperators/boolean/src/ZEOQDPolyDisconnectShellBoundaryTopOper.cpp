@@ -221,8 +221,8 @@ ZEOListPtrZEOEdge ZEOQDPolyDisconnectShellBoundaryTopExt::FindImageOfEdge(const 
     }
     border.ForEachNear(place, [&](ZEOEdge* next) {
       const double step = next->GetLength();
-      const auto isAlong = [&](double way) {
-        const double ratio = std::min(way / length, 1.0);
+      const auto isAlong = [&](double along) {
+        const double ratio = std::min(along / length, 1.0);
         ZEOMathPoint point;
         ZEOListValZEOCrvParam there;
         return _EvalToolKit.EvalPointOnEdge(edge, inWire == 1 ? ratio : 1 - ratio, point) == S_OK &&

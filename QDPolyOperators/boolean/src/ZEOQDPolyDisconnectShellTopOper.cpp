@@ -78,10 +78,11 @@ int ZEOQDPolyDisconnectShellTopExt::RunOperator() {
 void ZEOQDPolyDisconnectShellTopExt::ReportInternalEdges(const ZEOBody& result) {
   ZEOKVXJournalList* journal = GetWorkingJournal();
   if (!journal) return;
-  const std::unique_ptr<ZEOCellHashTable> own(_Operands[0]->CreateCellTable(1));  // null for a ball, which has no edges
+  // There is no table for a ball, which has no edges.
+  const std::unique_ptr<ZEOCellHashTable> edges(_Operands[0]->CreateCellTable(1));
   for (int i = 1; i <= cuts.resultEdges.Size(); ++i) {
     ZEOCell *edge = cuts.resultEdges[i], *source = cuts.sourceEdges[i];
-    if (edge->GetDimension() != 1 || (own && own->Locate(source))) continue;
+    if (edge->GetDimension() != 1 || (edges && edges->Locate(source))) continue;
     ZEOListPtrZEOGeometry sources{source};
     ZEOListPtrZEOCell faces;
     edge->GetBoundedCells(result, faces, 2);
@@ -113,8 +114,8 @@ HRESULT ZEOQDPolyDisconnectShellTopExt::ComputePackSides(const ZEOQDPolyCellsPac
     if (packs.GetPacksIDFromConnectorCell(*cut, ids, &sides) < 0) return E_FAIL;
     for (int k = 1; k <= ids.Size(); ++k) {
       int& side = cuts.packSides[ids[k]];
-      const int own = along * sides[k];
-      side = side == ZEOSideUnknown || side == own ? own : 0;
+      const int sideHere = along * sides[k];
+      side = side == ZEOSideUnknown || side == sideHere ? sideHere : 0;
     }
   }
   return S_OK;

@@ -77,12 +77,12 @@ ZEOBody* ZEOQDPolyDisconnectWireByVtxTopExt::Cut(ZEOQDPolyWorkingObjects& workin
   }
   working.Add(cut);
   ZEOListPtrZEOCell shared, origins;
-  const std::unique_ptr<ZEOCellHashTable> own(_Wires.CreateCellTable(0));
+  const std::unique_ptr<ZEOCellHashTable> verticesOfWires(_Wires.CreateCellTable(0));
   for (ZEOCell* vertex : cut->GetCells(0)) {
     disconnect->GetOriginCells(static_cast<ZEOVertex&>(*vertex), origins);
     if (origins.Size() == 0) continue;
     pieces.cutters.Insert(vertex, origins[1]);
-    if (own->Locate(vertex)) shared.Append(vertex);
+    if (verticesOfWires->Locate(vertex)) shared.Append(vertex);
   }
   if (pieces.cutters.Size() == 0) {
     Fail("TopOpIntHybOpInvalidSplitTrimInput_ERR_7560", "ZEOTopologicalOperators");

@@ -134,12 +134,12 @@ bool ZEOQDPolyIntersectByMultiBodiesTopExt::ArePlanesApart() const {
   for (const ZEOBody* other : _Others) {
     const ZEOPlane* plane = ZEOTopBodyTools::GetInfinitePlanarBodySurface(other);
     if (!plane) return false;
-    const ZEOMathPlane& own = plane->GetPlane();
-    if (heights.empty()) first = own;
-    if (size * (own.GetNormal() ^ first.GetNormal()).Norm() > resolution) return false;
+    const ZEOMathPlane& current = plane->GetPlane();
+    if (heights.empty()) first = current;
+    if (size * (current.GetNormal() ^ first.GetNormal()).Norm() > resolution) return false;
     ZEOMathPoint middle;
     box.GetBoxCenter(middle);
-    heights.push_back(own.GetSignedDistance(middle) * (own.GetNormal() * first.GetNormal()));
+    heights.push_back(current.GetSignedDistance(middle) * (current.GetNormal() * first.GetNormal()));
   }
   std::ranges::sort(heights);
   const auto isNear = [&](double one, double next) { return next - one < 10 * resolution; };
@@ -215,9 +215,9 @@ void ZEOQDPolyIntersectByMultiBodiesTopExt::AddTo(std::vector<Part>& parts, cons
   const double margin = 10 * _Tolerance.GetResolution();
   ZEOMathBox box, place;
   for (const ZEODomain* domain : domains) {
-    ZEOMathBox own;
-    domain->GetBoundingBox(own);
-    box.Add(own);
+    ZEOMathBox domainBox;
+    domain->GetBoundingBox(domainBox);
+    box.Add(domainBox);
   }
   box.Inflate(margin);
   if (!_Body.IsInfinite() && _Body.GetBoundingBox(place) >= 0) {

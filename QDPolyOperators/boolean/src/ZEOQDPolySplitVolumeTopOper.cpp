@@ -119,8 +119,8 @@ class ChosenCells : public ZEOPolyBodySplitter::CellTest {
  public:
   ChosenCells(const ZEOListPtrZEOCell& cells, const ZEOQDPolyOperBodyJournal& journal) {
     for (const ZEOCell* cell : cells) {
-      if (const ZEOQDPolyOperCellJournal* own = journal.GetPolyOperCellJournal(*cell)) {
-        _Cells.insert(own->GetInitialPolyCell());
+      if (const ZEOQDPolyOperCellJournal* cellJournal = journal.GetPolyOperCellJournal(*cell)) {
+        _Cells.insert(cellJournal->GetInitialPolyCell());
       }
     }
   }
@@ -259,8 +259,8 @@ void ZEOQDPolySplitVolumeTopExt::RetrieveUntouchedDomains(int operand, ZEOListPt
     untouched.RemoveAll();
     for (ZEODomain* lump : _Operands[0]->GetDomains()) {
       const bool hasSide = std::ranges::any_of(lump->GetCells(3), [&](const ZEOCell* volume) {
-        const ZEOQDPolyOperCellJournal* own = GetOperandJournal(0)->GetPolyOperCellJournal(*volume);
-        return own && _VolumesWithSide.contains(own->GetInitialPolyCell());
+        const ZEOQDPolyOperCellJournal* cellJournal = GetOperandJournal(0)->GetPolyOperCellJournal(*volume);
+        return cellJournal && _VolumesWithSide.contains(cellJournal->GetInitialPolyCell());
       });
       if (!hasSide) untouched.Append(lump);
     }

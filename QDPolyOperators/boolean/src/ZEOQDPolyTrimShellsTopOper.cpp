@@ -53,7 +53,7 @@ class ZEOQDPolyTrimShellsTopExt : public ZEOQDPolyBasicBooleanTopExt {
   HRESULT SplitAndJoin();
   HRESULT Split(int operand, bool isSelected, ZEOBody*& piece);
   ZEOListPtrZEOBody GetFaces(const ZEOBody& body, ZEOQDPolyWorkingObjects& working) const;
-  ZEOBody* TurnRound(const ZEOBody& body) const;
+  ZEOBody* CopyReversed(const ZEOBody& body) const;
 
   short _Sides[2];
   // By operand: whether some of its faces coincide, like the walls of boxes that touch.
@@ -180,7 +180,7 @@ HRESULT ZEOQDPolyTrimShellsTopExt::SplitAndJoin() {
     ZEOBody* piece = nullptr;
     if (Split(operand, isSelected, piece) != S_OK) return E_FAIL;
     working.Add(piece);
-    if (operand == 1 && _Sides[0] != _Sides[1]) piece = working.Add(TurnRound(*piece));
+    if (operand == 1 && _Sides[0] != _Sides[1]) piece = working.Add(CopyReversed(*piece));
     pieces.Append(_HasDoubleFaces[1 - operand] ? GetFaces(*piece, working) : ZEOListPtrZEOBody{piece});
   }
   ZEOQDPolySubOperator join(MakeChildTopData(), [&](ZEOTopData* topData) {
@@ -226,7 +226,7 @@ ZEOListPtrZEOBody ZEOQDPolyTrimShellsTopExt::GetFaces(const ZEOBody& body, ZEOQD
 }
 
 // Returns a body of the same cells with reversed orientations.
-ZEOBody* ZEOQDPolyTrimShellsTopExt::TurnRound(const ZEOBody& body) const {
+ZEOBody* ZEOQDPolyTrimShellsTopExt::CopyReversed(const ZEOBody& body) const {
   ZEOQDPolyOrientedCells turned;
   for (const ZEODomain* domain : body.GetDomains()) turned.Append(*domain, -1);
   return CreateBodyFromListOfCells(turned);

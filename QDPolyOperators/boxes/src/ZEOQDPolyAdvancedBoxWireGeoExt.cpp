@@ -325,9 +325,9 @@ void ZEOQDPolyAdvancedBoxWireGeoExt::AddUprightBoxes(const std::vector<ZEOMathPo
   if (_Tuning.definitions >= 0) _Results.definitions.emplace_back();
   for (int piece = 0; piece < nbPieces; ++piece) {
     const double low = range.low + piece * length;
-    const Range own = {low, piece + 1 < nbPieces ? low + length : range.high};
-    boxes.push_back(MakeUprightBox(base, own));
-    if (_Tuning.definitions >= 0) RecordDefinition(base, own);
+    const Range pieceRange = {low, piece + 1 < nbPieces ? low + length : range.high};
+    boxes.push_back(MakeUprightBox(base, pieceRange));
+    if (_Tuning.definitions >= 0) RecordDefinition(base, pieceRange);
   }
   if (_Tuning.measuresHeights && _Tuning.hasOwnRanges) {
     const double height = range.high - range.low + 2 * GetInflation();
@@ -380,7 +380,9 @@ ZEOQDPolyAdvancedBoxWireGeoExt::Range ZEOQDPolyAdvancedBoxWireGeoExt::GetRange(c
   const double size = _Tuning.level < 2 ? GetModelSize() : HUGE_VAL, inflation = GetInflation();
   const double margin = _Tolerance.ResolutionForLengthTest() + inflation;
   // Returns by how much more than the others the side at this end is moved. An inflation of 0 counts as not set.
-  const auto getMore = [&](const std::optional<double>& own) { return own.value_or(0) > 0 ? *own - inflation : 0; };
+  const auto getMore = [&](const std::optional<double>& inflationHere) {
+    return inflationHere.value_or(0) > 0 ? *inflationHere - inflation : 0;
+  };
   return {
       direction.isLowInfinite ? std::max(middle - reach, -size) + margin
                               : measured.low - getMore(_Inputs.inflationBelow),

@@ -43,7 +43,7 @@ ZEOBody* PolyTessBodyBuilder::ImportKVXTessBodyIntoZEOBody(ZEOBody& source) {
 HRESULT PolyTessBodyBuilder::AddDomains(const ZEOTopObject& source, ZEOTopObject& image) {
   for (const auto& [domain, location] : source.GetLocatedDomains()) {
     QDPOLYTRA("*             CX Domain                          * %s(T%u)\n", domain->GetTypeName(), domain->GetTag());
-    if (ZEODomain* known = _Images.GetImage(*domain)) {
+    if (ZEODomain* known = _Images.TakeImage(*domain)) {
       image.AddDomain(*known, location);
       continue;
     }
@@ -91,7 +91,7 @@ ZEOCell* PolyTessBodyBuilder::InstanciatePolyCell(ZEOCell& source) {
 }
 
 ZEOVolume* PolyTessBodyBuilder::InstanciatePolyVolume(ZEOVolume& source) {
-  if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOVolume*>(known);
+  if (ZEOCell* known = _Images.TakeImage(source)) return static_cast<ZEOVolume*>(known);
   ZEOVolume* image = _OutputFactory.CreateVolume();
   if (AddDomains(source, *image) < 0) {
     _OutputFactory.Remove(image);
@@ -102,7 +102,7 @@ ZEOVolume* PolyTessBodyBuilder::InstanciatePolyVolume(ZEOVolume& source) {
 }
 
 ZEOFace* PolyTessBodyBuilder::InstanciatePolyFace(ZEOFace& source) {
-  if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOFace*>(known);
+  if (ZEOCell* known = _Images.TakeImage(source)) return static_cast<ZEOFace*>(known);
   ZEOFace* image = PolyTessFaceBuilder(*this, source).Run();
   if (image) _Images.SetImage(source, *image);
   return image;
@@ -110,7 +110,7 @@ ZEOFace* PolyTessBodyBuilder::InstanciatePolyFace(ZEOFace& source) {
 
 // An edge that can't be tessellated, such as an infinite one, gets no curve. The check of the body finds it.
 ZEOEdge* PolyTessBodyBuilder::InstanciatePolyEdge(ZEOEdge& source) {
-  if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOEdge*>(known);
+  if (ZEOCell* known = _Images.TakeImage(source)) return static_cast<ZEOEdge*>(known);
   ZEOEdge* image = _OutputFactory.CreateEdge();
   for (const short side : {1, -1}) {
     ZEOVertex* vertex = side == 1 ? source.GetStartVertex() : source.GetEndVertex();
@@ -122,7 +122,7 @@ ZEOEdge* PolyTessBodyBuilder::InstanciatePolyEdge(ZEOEdge& source) {
 }
 
 ZEOVertex* PolyTessBodyBuilder::InstanciatePolyVertex(ZEOVertex& source) {
-  if (ZEOCell* known = _Images.GetImage(source)) return static_cast<ZEOVertex*>(known);
+  if (ZEOCell* known = _Images.TakeImage(source)) return static_cast<ZEOVertex*>(known);
   ZEOVertex* image = _OutputFactory.CreateVertex();
   if (!SetPolyPoint(source, *image)) {
     _OutputFactory.Remove(image);

@@ -129,7 +129,7 @@ ZEOSurface* PolyTessFaceBuilder::GetSurfaceToReference(short& orientation) {
   if (!surface || level < 1 || (level == 1 && !ZEOKVXCast<ZEOPlane>(surface))) return nullptr;
   // The triangles of exact faces are wound with the surface's normal.
   orientation = 1;
-  if (const ZEOGeoPolySurface* own = _Source.GetPolySurface()) own->GetReferenceSurface(&orientation);
+  if (const ZEOGeoPolySurface* surface = _Source.GetPolySurface()) surface->GetReferenceSurface(&orientation);
   return static_cast<ZEOSurface*>(_Body.CloneGeometryToReference(surface));
 }
 

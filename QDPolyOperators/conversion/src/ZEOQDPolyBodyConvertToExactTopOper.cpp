@@ -47,9 +47,9 @@ class ZEOQDPolyBodyConvertToExactTopExt : public ZEOQDPolyOperTopExt {
     ZEOMapOfPtrToPtr sources;
 
     template <class T>
-    T& GetSource(T& own) const {
-      void* source = sources.Get(&own);
-      return source ? *static_cast<T*>(source) : own;
+    T& GetSource(T& object) const {
+      void* source = sources.Get(&object);
+      return source ? *static_cast<T*>(source) : object;
     }
   };
 

@@ -207,7 +207,7 @@ bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {
   if (!_IsAtEdge.IsEmpty()) border.SkipLoopsFrom([this](int vertex) { return !_IsAtEdge[vertex]; });
   if (border.Run() < 0) return false;
   for (ZEOPolySurfaceBorderLoopsExtractor::LoopIterator it(border); !it.End(); ++it) {
-    ZEOSmallVector<int, 16> way;           // the mesh vertices along the loop
+    ZEOSmallVector<int, 16> vertices;      // the mesh vertices along the loop
     ZEOSmallVector<std::size_t, 16> ends;  // positions in it where edges end
     for (ZEOPolySurfaceBorderLoopsExtractor::LoopVertexIterator pass(it); !pass.End(); ++pass) {
       const int meshVertex = pass.GetVertexId();
@@ -216,17 +216,17 @@ bool ZEOQDPolyBodyFaceImporter::BuildLoops(const ZEOPolyMeshBars& bars) {
         _Outcome.missingVertices.Append(meshVertex);
         GetOrMakeVertex(meshVertex);
       }
-      if (_VertexAt.Contains(meshVertex)) ends.push_back(way.size());
-      way.push_back(meshVertex);
+      if (_VertexAt.Contains(meshVertex)) ends.push_back(vertices.size());
+      vertices.push_back(meshVertex);
     }
     if (ends.empty()) ends.push_back(0);
     // Once around, from the first end back to it.
-    ends.push_back(ends.front() + way.size());
-    for (std::size_t i = 0; i <= ends.front(); ++i) way.push_back(way[i]);
+    ends.push_back(ends.front() + vertices.size());
+    for (std::size_t i = 0; i <= ends.front(); ++i) vertices.push_back(vertices[i]);
 
     ZEOLoop* loop = _Factory.CreateLoop();
     for (std::size_t k = 0; k + 1 < ends.size(); ++k) {
-      AddStretch(*loop, {&way[ends[k]], ends[k + 1] - ends[k] + 1});
+      AddStretch(*loop, {&vertices[ends[k]], ends[k + 1] - ends[k] + 1});
     }
     loop->Complete();
     _Face->AddDomain(*loop, 4);

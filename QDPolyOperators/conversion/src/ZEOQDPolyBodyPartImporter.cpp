@@ -23,7 +23,7 @@ HRESULT ZEOQDPolyBodyPartImporter::Run(ZEOBody& body) {
   if (!ReadNewFaces() || !FindEnds() || !JoinNewFaces() || !AddMissingFaces() || !JoinTouchingFaces()) return E_FAIL;
   CollectSkins();
   if (!FindVolumes()) return E_FAIL;
-  TellLostFaces();
+  ReportLostFaces();
   MakeVolumes(body);
   return S_OK;
 }
@@ -155,7 +155,7 @@ bool ZEOQDPolyBodyPartImporter::AddMissingFaces() {
     const Part* part = static_cast<ZEOQDPolyOperBodyJournal*>(_Journals.Get(operand))->GetPart();
     if (!part) continue;
     for (const Part::Shell& shell : part->GetShells()) {
-      const std::vector<int>& own = *ends++;
+      const std::vector<int>& endsOfShell = *ends++;
       const std::int64_t place = (std::int64_t(operand) << 32) + shell.nbFacesBefore + 1;
       const auto wasInRun = [&](int rank) { return part->GetPlace(*shell.shell->GetCell(rank)) != 0; };
       const auto nbInRun = std::ranges::count_if(shell.near, wasInRun);
@@ -164,7 +164,7 @@ bool ZEOQDPolyBodyPartImporter::AddMissingFaces() {
       if (nbInRun == 0) continue;
       const int first = static_cast<int>(_Bounds.size());
       AddBounds(place, *part, shell);
-      if (own.empty() || !JoinMissingFaces(first, own)) return false;
+      if (endsOfShell.empty() || !JoinMissingFaces(first, endsOfShell)) return false;
     }
   }
   return true;
@@ -315,7 +315,7 @@ void ZEOQDPolyBodyPartImporter::AddLostShell(std::int64_t place, const Part::She
 }
 
 // Passes the lost faces to the journals, which report them as deleted.
-void ZEOQDPolyBodyPartImporter::TellLostFaces() {
+void ZEOQDPolyBodyPartImporter::ReportLostFaces() {
   for (const Skin& skin : _Skins) {
     if (skin.volume == None) AddLostShell(skin.place, *skin.shell);
   }

@@ -72,7 +72,7 @@ class ZEOQDPolyBodyPartImporter {
   bool FindVolumes();
   bool FindLumps();
   void AddLostShell(std::int64_t place, const Part::Shell& shell);
-  void TellLostFaces();
+  void ReportLostFaces();
   void MakeVolumes(ZEOBody& body);
   ZEOShell* MakeShell(const Skin& skin) const;
 

@@ -146,7 +146,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
   _Outcome = Outcome();
   ZEOMathTransformation back;
   if (_Position && _Position->ComputeInverse(back) < 0) return E_FAIL;
-  AskCustomizer();
+  ApplyCustomizer();
   const std::optional<bool> isReady = IsInputReady();
   if (isReady == false && !_IsWithoutFailure) return Capture("ZEOBodyReadyKO", E_FAIL);
   _IsInputReady = isReady == true;
@@ -173,7 +173,7 @@ HRESULT ZEOQDPolyBodyPrivateImporter::Run(ZEOBody*& result) {
   return Capture(status >= 0 ? "ImportOK" : "ImportKO", status);
 }
 
-void ZEOQDPolyBodyPrivateImporter::AskCustomizer() {
+void ZEOQDPolyBodyPrivateImporter::ApplyCustomizer() {
   _SmartVolumeBodies.RemoveAll();
   if (_Customizer) {
     _Customizer->Initialize();

@@ -66,9 +66,9 @@ HRESULT ZEOQDPolyFaceRest::Find(const ZEOQDPolyImportCustomizer& customizer, con
 bool ZEOQDPolyFaceRest::MatchEnds(std::vector<End> ends) {
   std::ranges::sort(ends, {}, &End::GetKey);
   const auto find = [&](int vertex) {
-    End own;
-    _Mesh.GetVertexPosition(vertex, own.place);
-    const auto there = std::ranges::equal_range(ends, own.GetKey(), {}, &End::GetKey);
+    End end;
+    _Mesh.GetVertexPosition(vertex, end.place);
+    const auto there = std::ranges::equal_range(ends, end.GetKey(), {}, &End::GetKey);
     return there.empty() || there.front().vertex != there.back().vertex ? 0 : there.front().vertex;
   };
   std::vector<std::array<int, 2>> others;

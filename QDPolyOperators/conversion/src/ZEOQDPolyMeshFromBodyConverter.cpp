@@ -86,7 +86,7 @@ class MeshJoiner {
     const ZEOPolyMeshView view = mesh.GetView();
     for (int k = 0; k < view.count; ++k) {
       const std::array<int, 3> corner = view.GetVertices(view.GetTriangleId(k));
-      if (std::any_of(corner.begin(), corner.end(), [&](int own) { return image[own].number == Deleted; })) continue;
+      if (std::any_of(corner.begin(), corner.end(), [&](int v) { return image[v].number == Deleted; })) continue;
       std::array<int, 3> vertices;
       for (int i = 0; i < 3; ++i) {
         const ZEOMathPoint& apex = view.position[corner[i]];

@@ -35,8 +35,8 @@ ZEOBody* ConvertInfinitePlane(ZEOGeoFactory& factory, ZEOTopData& topData, const
     const double room = factory.GetTolerance().ModelSize() - std::abs(middle.GetCoord(axis));
     if (room < reach * step) reach = room / step;
   }
-  ZEOTopData own(topData.GetSoftwareConfiguration());
-  ZEOBody* square = ZEOQDPolyOperUtil::CreatePolyRectangle(&factory, own, plane, {-reach, reach, -reach, reach});
+  ZEOTopData plainData(topData.GetSoftwareConfiguration());
+  ZEOBody* square = ZEOQDPolyOperUtil::CreatePolyRectangle(&factory, plainData, plane, {-reach, reach, -reach, reach});
   if (ZEOKVXJournalList* journal = square ? topData.GetJournal() : nullptr) {
     journal->Report(journalType, {body.GetCells(2)[1]}, {square->GetCells(2)[1]});
     for (ZEOCell* edge : square->GetCells(1)) journal->ReportCreation({}, edge);
@@ -55,7 +55,7 @@ ZEOBody* ZEOQDPolyOperUtil::ConvertExactBodyToPolyBody(ZEOGeoFactory* factory, Z
     return ConvertInfinitePlane(*factory, topData, *body, plane, journalType);
   }
   ZEOQDPolySubOperator converter(
-      topData, [&](ZEOTopData* own) { return ZEOCreateConverterToPolyhedralBody(factory, own, body); });
+      topData, [&](ZEOTopData* data) { return ZEOCreateConverterToPolyhedralBody(factory, data, body); });
   if (!converter) return nullptr;
   converter->SetJournalType(journalType);
   converter.Run();
@@ -87,7 +87,7 @@ ZEOBody* ZEOQDPolyOperUtil::ConvertPolyBodyToExactBody(ZEOGeoFactory* factory, Z
                                                        ZEOListPtrZEOGeometry* created) {
   if (created) created->RemoveAll();
   ZEOQDPolySubOperator converter(
-      topData, [&](ZEOTopData* own) { return ZEOCreateConverterPolyToExactBody(factory, own, body); });
+      topData, [&](ZEOTopData* data) { return ZEOCreateConverterPolyToExactBody(factory, data, body); });
   if (!converter) return nullptr;
   converter->SetJournalType(journalType);
   if (converter.Run() == S_OK && created) converter->GetCreatedGeometries(*created);

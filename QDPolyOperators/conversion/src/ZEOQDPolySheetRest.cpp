@@ -115,9 +115,9 @@ bool ZEOQDPolySheetRest::FindKept(const ZEOListPtrZEOCell& newFaces, std::vector
   }
   for (int i = 0; i < std::ssize(_Faces); ++i) {
     if (_IsNear[i]) continue;
-    const unsigned char own = fate[pieces.Find(i)];
-    if (own != Stays && own != Goes) return false;
-    isKept[i] = own == Stays;
+    const unsigned char fateOfPiece = fate[pieces.Find(i)];
+    if (fateOfPiece != Stays && fateOfPiece != Goes) return false;
+    isKept[i] = fateOfPiece == Stays;
   }
   return true;
 }

@@ -11,7 +11,7 @@
 struct ZEOQDPolyTessBodyTopExt::Check {
   Check(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body)
       : cleaner(topData,
-                [&](ZEOTopData* own) { return ZEOCreatePolyBodyCheckerCleanerTopOper(&factory, own, &body); }) {}
+                [&](ZEOTopData* data) { return ZEOCreatePolyBodyCheckerCleanerTopOper(&factory, data, &body); }) {}
   Check(const Check&) = delete;
   Check& operator=(const Check&) = delete;
   ~Check() { ZEOQDPolyAnomaly::ReleaseList(anomalies); }

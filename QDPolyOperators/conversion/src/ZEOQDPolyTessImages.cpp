@@ -23,29 +23,29 @@ ZEOQDPolyTessCellsMap& ZEOQDPolyTessImages::CellsLike(const ZEOCell& cell) {
   return const_cast<ZEOQDPolyTessCellsMap&>(std::as_const(*this).CellsLike(cell));
 }
 
-ZEOCell* ZEOQDPolyTessImages::GetImage(ZEOCell& source) {
-  if (ZEOCell* known = CellsLike(source).GetImage(source)) return known;
+ZEOCell* ZEOQDPolyTessImages::TakeImage(ZEOCell& source) {
+  if (ZEOCell* known = CellsLike(source).TakeImage(source)) return known;
   auto* shared = _Driver ? ZEOKVXCast<ZEOCell>(_Driver->ReadImage(&source)) : nullptr;
   if (!shared) return nullptr;
   CellsLike(source).Insert(source, *shared);
   _ImageToSource.Set(shared, &source);
   if (const auto* edge = ZEOKVXCast<ZEOEdge>(&source)) {
     for (ZEOVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      if (end) GetImage(*end);
+      if (end) TakeImage(*end);
     }
   }
   for (ZEODomain* domain : source.GetDomains()) TakeImages(*domain);
   return shared;
 }
 
-ZEODomain* ZEOQDPolyTessImages::GetImage(const ZEODomain& source) {
+ZEODomain* ZEOQDPolyTessImages::TakeImage(const ZEODomain& source) {
   auto* shared = _Driver ? ZEOKVXCast<ZEODomain>(_Driver->ReadImage(&source)) : nullptr;
   if (shared) TakeImages(source);
   return shared;
 }
 
 void ZEOQDPolyTessImages::TakeImages(const ZEODomain& domain) {
-  for (ZEOCell* bound : domain.GetOrientedCells()) GetImage(*bound);
+  for (ZEOCell* bound : domain.GetOrientedCells()) TakeImage(*bound);
 }
 
 void ZEOQDPolyTessImages::SetImage(ZEOTopology& source, ZEOTopology& image) {

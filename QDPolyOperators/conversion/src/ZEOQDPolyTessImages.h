@@ -15,8 +15,8 @@ class ZEOQDPolyTessImages {
 
   // Return the image for another cell or domain that uses it, or null if there is none yet. An image from the driver is
   // taken over with all that bounds it.
-  ZEOCell* GetImage(ZEOCell& source);
-  ZEODomain* GetImage(const ZEODomain& source);
+  ZEOCell* TakeImage(ZEOCell& source);
+  ZEODomain* TakeImage(const ZEODomain& source);
   void SetImage(ZEOTopology& source, ZEOTopology& image);
 
   ZEOCell* FindImage(const ZEOCell& source) const { return CellsLike(source).FindImage(source); }

@@ -308,9 +308,9 @@ HRESULT Ext::FillByRibbon(Patch& fill, ZEOBody& guide, const ZEOMathDirection& a
     ZEOMathPoint top;
     feet[k]->GetPoint(bottoms[k]);
     tops[k]->GetPoint(top);
-    const double own = (top - bottoms[k]) * along;
-    areStraight[k] = (top - (bottoms[k] + own * along)).Norm() <= _Tolerance.LargeResolutionForLengthTest();
-    if (std::fabs(own) > std::fabs(height)) height = own;
+    const double heightHere = (top - bottoms[k]) * along;
+    areStraight[k] = (top - (bottoms[k] + heightHere * along)).Norm() <= _Tolerance.LargeResolutionForLengthTest();
+    if (std::fabs(heightHere) > std::fabs(height)) height = heightHere;
   }
   if (std::fabs(height) <= _Tolerance.LargeResolutionForLengthTest()) return E_FAIL;
   std::array<Chain, 2> ways;

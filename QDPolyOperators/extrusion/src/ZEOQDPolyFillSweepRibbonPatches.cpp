@@ -120,8 +120,8 @@ bool Ext::LocateVertex(const ZEOVertex& vertex, Work& work, int& wire, double& p
     }
     return false;
   };
-  const ZEORef own(new ZEOQDPolyVertexPoint(const_cast<ZEOVertex&>(vertex)));
-  if (locate(*own)) return true;
+  const ZEORef point(new ZEOQDPolyVertexPoint(const_cast<ZEOVertex&>(vertex)));
+  if (locate(*point)) return true;
   if (!work.contacts) {
     work.contacts = std::make_unique<ZEOQDPolyCellsUVPartition>(_Guide, GetSoftwareConfiguration());
     work.contacts->SetTolValue(_Tolerance.LargeResolutionForLengthTest(), 1);

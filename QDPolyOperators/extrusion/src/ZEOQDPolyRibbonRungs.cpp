@@ -235,9 +235,9 @@ std::vector<Pair> FindNearestRung(const ZEOQDPolyFacingWires& wires, const Outli
         square, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(target.point); },
         [&](int place) {
           const Place& candidate = places[0][order[place]];
-          const double own = candidate.point.SquareDistanceTo(target.point);
-          if (own >= square) return;
-          square = own;
+          const double squareHere = candidate.point.SquareDistanceTo(target.point);
+          if (squareHere >= square) return;
+          square = squareHere;
           reference = &candidate;
         });
     if (!reference || !outline.Encloses({reference->point, target.point})) continue;

@@ -153,11 +153,11 @@ std::vector<CoveredSquares::Passage> CoveredSquares::FindPassages() const {
     for (const int bar : bars) {
       double from = 0, to = 1;
       for (int axis = 0; axis < 2; ++axis) {
-        const double way = _Bars[bar].end.GetCoord(axis) - _Bars[bar].start.GetCoord(axis);
+        const double difference = _Bars[bar].end.GetCoord(axis) - _Bars[bar].start.GetCoord(axis);
         const double toMiddle = middle.GetCoord(axis) - _Bars[bar].start.GetCoord(axis);
-        if (way != 0) {
-          from = std::max(from, toMiddle / way - reach / std::abs(way));
-          to = std::min(to, toMiddle / way + reach / std::abs(way));
+        if (difference != 0) {
+          from = std::max(from, toMiddle / difference - reach / std::abs(difference));
+          to = std::min(to, toMiddle / difference + reach / std::abs(difference));
         } else if (std::abs(toMiddle) > reach) {
           to = 0;
         }

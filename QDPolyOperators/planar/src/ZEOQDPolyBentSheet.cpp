@@ -57,15 +57,15 @@ ZEOQDPolyBentSheet::Places ZEOQDPolyBentSheet::Unroll(std::span<const ZEOMathPoi
   ZEOMathVector2D before;
   int sense = 1;
   for (std::size_t k = 1; k < border.size(); ++k) {
-    double way = unrolled.back().GetX();
+    double length = unrolled.back().GetX();
     const ZEOMathVector2D leg = _AcrossFolds.Project(border[k]) - last;
     if (leg.Norm() > resolution) {
       if (before * leg < 0 && std::abs(before ^ leg) <= resolution * before.Norm()) sense = -sense;
-      way += sense * leg.Norm();
+      length += sense * leg.Norm();
       before = leg;
       last = last + leg;
     }
-    unrolled.emplace_back(way, _AcrossFolds.GetSignedDistance(border[k]));
+    unrolled.emplace_back(length, _AcrossFolds.GetSignedDistance(border[k]));
   }
   return unrolled;
 }
@@ -78,11 +78,11 @@ bool ZEOQDPolyBentSheet::SetCorners(std::span<const ZEOMathPoint> border, const 
     if (k > 0 && unrolled[k].GetX() == unrolled[k - 1].GetX()) continue;  // on the same fold
     _Corners.push_back({unrolled[k].GetX(), border[k] - unrolled[k].GetY() * _AcrossFolds.GetNormal()});
   }
-  std::ranges::sort(_Corners, {}, &Corner::way);
+  std::ranges::sort(_Corners, {}, &Corner::length);
   std::vector<ZEOMathBox> boxes;
   for (std::size_t k = 1; k < _Corners.size(); ++k) {
     const Corner &from = _Corners[k - 1], &to = _Corners[k];
-    if (std::abs(from.place.DistanceTo(to.place) - (to.way - from.way)) > resolution) return false;
+    if (std::abs(from.place.DistanceTo(to.place) - (to.length - from.length)) > resolution) return false;
     boxes.emplace_back(from.place, to.place);
   }
   _Bars = _Boxes.Build(boxes);
@@ -107,7 +107,7 @@ bool ZEOQDPolyBentSheet::IsFlat(double resolution) const {
 ZEOMathPoint2D ZEOQDPolyBentSheet::GetPlace(const ZEOMathPoint& point, double* distance) const {
   const double height = _AcrossFolds.GetSignedDistance(point);
   const ZEOMathPoint place = point - height * _AcrossFolds.GetNormal();
-  double way = 0, nearest = HUGE_VAL;  // squared
+  double length = 0, nearest = HUGE_VAL;  // squared
   _Boxes.FindSmallest(
       nearest, [&](const ZEOMathBox& box) { return box.SquareDistanceTo(place); },
       [&](int k) {
@@ -117,8 +117,8 @@ ZEOMathPoint2D ZEOQDPolyBentSheet::GetPlace(const ZEOMathPoint& point, double* d
             ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(place, from.place, to.place, 0, &foot);
         if (square >= nearest) return;
         nearest = square;
-        way = from.way + from.place.DistanceTo(foot);
+        length = from.length + from.place.DistanceTo(foot);
       });
   if (distance) *distance = std::sqrt(nearest);
-  return {_Stretch * way, height};
+  return {_Stretch * length, height};
 }

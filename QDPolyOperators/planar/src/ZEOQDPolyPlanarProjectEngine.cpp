@@ -16,14 +16,14 @@ bool ZEOQDPolyPlanarProjectEngine::ProjectPoint2D(const ZEOMathPoint& point, ZEO
     return ZEOQDPolyPlanarBasicEngine::ProjectPoint2D(point, image, depth);
   }
   const ZEOMathDirection direction = GetProjectionDirection(point);
-  double way, u, v;
-  if (_Plane.Intersect(ZEOMathLine(point, direction), way, u, v, _Tolerance.EpsgForRelativeTest()) != 1) return false;
+  double t, u, v;
+  if (_Plane.Intersect(ZEOMathLine(point, direction), t, u, v, _Tolerance.EpsgForRelativeTest()) != 1) return false;
   if (_Options.viewPoint) {
     const double fromViewer = point.DistanceTo(*_Options.viewPoint);
-    if (fromViewer == 0 || fromViewer + way <= 0) return false;
+    if (fromViewer == 0 || fromViewer + t <= 0) return false;
   }
   image.SetCoord(u, v);
-  if (depth) *depth = -way;
+  if (depth) *depth = -t;
   return true;
 }
 

@@ -154,10 +154,10 @@ ZEOMathBox ZEOQDPolyPlanarProjectFacesEngine::FindPlaceOfResult() const {
   _Bodies[1]->GetBoundingBox(place);
   place.Inflate(Margin * _Tolerance.GetResolution());
   for (int body = 2; isIntersection && body <= _Bodies.Size(); ++body) {
-    ZEOMathBox own;
-    _Bodies[body]->GetBoundingBox(own);
-    own.Inflate(Margin * _Tolerance.GetResolution());
-    place.Clip(own);
+    ZEOMathBox bodyBox;
+    _Bodies[body]->GetBoundingBox(bodyBox);
+    bodyBox.Inflate(Margin * _Tolerance.GetResolution());
+    place.Clip(bodyBox);
   }
   return place;
 }
@@ -372,7 +372,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::BuildFaces() {
   }
   ZEORawCollint orientations;
   orientations.SetSize(faces.Size());
-  std::ranges::fill(orientations, LooksDown(*_Bodies[1]) ? -1 : 1);
+  std::ranges::fill(orientations, IsOrientedAgainstPlane(*_Bodies[1]) ? -1 : 1);
   SetResult(_ToolKit.CreateBodyFromListOfCells(faces, &orientations, &_ResultDomains, 0));
   if (!_Result) return E_FAIL;
   loose.all.RemoveAll();
@@ -380,7 +380,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::BuildFaces() {
 }
 
 // Returns whether the normals of most of the body's area point against that of the plane.
-bool ZEOQDPolyPlanarProjectFacesEngine::LooksDown(const ZEOBody& body) const {
+bool ZEOQDPolyPlanarProjectFacesEngine::IsOrientedAgainstPlane(const ZEOBody& body) const {
   double area = 0;
   for (const ZEODomain* shell : body.GetDomains(2)) {
     for (const auto& [face, orientation] : shell->GetOrientedCells<ZEOFace>()) area += orientation * GetArea(*face);

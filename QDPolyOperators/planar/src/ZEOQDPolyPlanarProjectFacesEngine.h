@@ -67,7 +67,7 @@ class ZEOQDPolyPlanarProjectFacesEngine : public ZEOQDPolyPlanarProjectLoopsEngi
   void SetAttributes() const;
   std::vector<const ResultEdge*> FindFreeEdges() const;
   HRESULT BuildFaces();
-  bool LooksDown(const ZEOBody& body) const;
+  bool IsOrientedAgainstPlane(const ZEOBody& body) const;
 
   void FillJournal(const std::vector<const ResultEdge*>& freeEdges);
   void ReportEdge(const ResultEdge& edge);

@@ -203,6 +203,6 @@ double ZEOQDPolyWayOverFaces::FindShare(const ZEOMathPoint& from, const ZEOMathP
   const ZEOMathVector start = from - bar.start, end = to - bar.start;
   const double before = (start ^ bar.along).Norm(), behind = (end ^ bar.along).Norm();
   const double share = before + behind > 0 ? before / (before + behind) : 0;
-  const double way = (1 - share) * (start * bar.along) + share * (end * bar.along);
-  return std::clamp(way / bar.along.SquareNorm(), 0.0, 1.0);
+  const double along = (1 - share) * (start * bar.along) + share * (end * bar.along);
+  return std::clamp(along / bar.along.SquareNorm(), 0.0, 1.0);
 }

@@ -62,7 +62,7 @@ ZEOMathPointMap<std::vector<ZEOMathPoint>> GetParts(const ZEOCell& cell, const Z
 
 }  // namespace
 
-bool Sights::Hold(const ZEOMathDirection& direction) const {
+bool Sights::Contains(const ZEOMathDirection& direction) const {
   return std::ranges::any_of(normals, [&](const auto& normal) { return AreParallel(normal, direction); }) ||
          std::ranges::any_of(tangents, [&](const auto& tangent) { return ArePerpendicular(tangent, direction); });
 }

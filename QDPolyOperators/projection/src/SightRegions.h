@@ -16,7 +16,7 @@ class ZEOTopMathEvalToolKit;
 // wires that end there.
 struct Sights {
   std::vector<ZEOMathDirection> normals = {}, tangents = {};
-  bool Hold(const ZEOMathDirection& direction) const;
+  bool Contains(const ZEOMathDirection& direction) const;
 };
 
 // Computes regions from which cells may be seen straight on. Much faster than finding out what a point really sees. The

@@ -63,11 +63,11 @@ void ZEOQDPolyDirProjectEdgeMatching::AddDistance(double distance) {
 }
 
 HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
-  MatchInSense(1);
+  MatchWithOrientation(1);
   // The ends of a closed edge don't determine the orientation of its image.
   if (Coincide(_SourcePoints[1], _SourcePoints.Last())) {
     const Matching along = _Matching;
-    MatchInSense(-1);
+    MatchWithOrientation(-1);
     if (_Matching.nbPaired <= along.nbPaired) _Matching = along;
   }
   const auto getDiag = [&](bool isFull) {
@@ -81,15 +81,15 @@ HRESULT ZEOQDPolyDirProjectEdgeMatching::ComputeMatching() {
 }
 
 // Pairs the points of the image with positions on the source, and the points of the source in between with positions on
-// the image. `sense` only matters if the ends of the source lie over each other.
-void ZEOQDPolyDirProjectEdgeMatching::MatchInSense(int sense) {
+// the image. `orientation` only matters if the ends of the source lie over each other.
+void ZEOQDPolyDirProjectEdgeMatching::MatchWithOrientation(int orientation) {
   _Matching = Matching();
   const auto findEnd = [&](const ZEOMathPoint& point, int preferred) {
     const ZEOMathPoint* ends[2] = {&_SourcePoints[1], &_SourcePoints.Last()};
     return Coincide(point, *ends[preferred]) ? preferred : Coincide(point, *ends[1 - preferred]) ? 1 - preferred : -1;
   };
-  _EndAtImageStart = findEnd(_ImagePoints[1], sense == 1 ? 0 : 1);
-  _EndAtImageEnd = findEnd(_ImagePoints.Last(), sense == 1 ? 1 : 0);
+  _EndAtImageStart = findEnd(_ImagePoints[1], orientation == 1 ? 0 : 1);
+  _EndAtImageEnd = findEnd(_ImagePoints.Last(), orientation == 1 ? 1 : 0);
   // If both ends lie over the same end of the source, the orientation is unknown.
   const int startSays = _EndAtImageStart < 0 ? 0 : _EndAtImageStart == 0 ? 1 : -1;
   const int endSays = _EndAtImageEnd < 0 ? 0 : _EndAtImageEnd == 1 ? 1 : -1;

@@ -459,9 +459,9 @@ double Element::GetAgreement(const ZEOEdge& image) const {
   return cosine == 0 ? 0 : std::copysign(image.GetLength(), cosine);
 }
 
-// Returns a positive value if the vector `way` along the edge points in the direction of the edge's sources, as seen
-// along the projection, and 0 if that can't be decided.
-double Element::GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, const ZEOMathVector& way) const {
+// Returns a positive value if the vector `direction` along the edge points in the direction of the edge's sources, as
+// seen along the projection, and 0 if that can't be decided.
+double Element::GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, const ZEOMathVector& direction) const {
   ZEOTopMathEvalToolKit evaluation(_Tolerance, _Configuration.Get());
   ZEOMathVector sum;
   for (const ZEOGeometry* first : _Journal->GetFirsts(image)) {
@@ -473,6 +473,6 @@ double Element::GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, co
       if (evaluation.EvalTangentOnEdge(*source, param, along) >= 0) sum = sum + orientation * Flatten(along);
     }
   }
-  const double cosine = sum * Flatten(way) / way.Norm();
+  const double cosine = sum * Flatten(direction) / direction.Norm();
   return std::fabs(cosine) < _Tolerance.EpsgForAngleTest() ? 0 : cosine;
 }

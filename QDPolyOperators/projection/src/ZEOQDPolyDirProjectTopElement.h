@@ -64,7 +64,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   std::vector<Bar> GetBars(const ZEODomain& wire) const;
   bool IsFold(const Bar& bar, const Bar& next) const;
   void AddPieces(const ZEOWire& wire, const ZEOMapOfPtrToPtr& cuts, ZEOBody& body);
-  ZEOMathVector Flatten(const ZEOMathVector& way) const { return way - (way * _Direction) * _Direction; }
+  ZEOMathVector Flatten(const ZEOMathVector& vector) const { return vector - (vector * _Direction) * _Direction; }
 
   void ComputeDistDomain();
   double GetDistance(ZEOCell& source, ZEOCell& image) const;
@@ -73,7 +73,7 @@ class ZEOQDPolyDirProjectTopElement : public ZEOQDPolyBodyBasicEngine {
   bool LieOverEachOther();
   void UpdateXWireOrientations();
   double GetAgreement(const ZEOEdge& image) const;
-  double GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, const ZEOMathVector& way) const;
+  double GetAgreement(const ZEOEdge& image, const ZEOMathPoint& place, const ZEOMathVector& direction) const;
   // Returns the positions where the edge passes over or under `place`, and their heights above the plane.
   ZEOListValZEOCrvParam FindPassages(const ZEOEdge& edge, const ZEOMathPoint& place,
                                      ZEORawColldouble* heights = nullptr) const;

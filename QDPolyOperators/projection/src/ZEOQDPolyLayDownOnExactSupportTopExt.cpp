@@ -126,9 +126,9 @@ ZEOBody* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownWires(ZEOBody& prepared) {
       isWhole = isWhole && laid.Size() == 1 && laid[1] == edge;
       for (ZEOCell* piece : laid) {
         pieces.Append(*piece, orientation);
-        const auto& own = static_cast<ZEOEdge&>(*piece);
-        vertices.Mark(*own.GetStartVertex(), *edge, orientation == 1);
-        vertices.Mark(*own.GetEndVertex(), *edge, orientation != 1);
+        const auto& pieceEdge = static_cast<ZEOEdge&>(*piece);
+        vertices.Mark(*pieceEdge.GetStartVertex(), *edge, orientation == 1);
+        vertices.Mark(*pieceEdge.GetEndVertex(), *edge, orientation != 1);
       }
       for (ZEOKVXJournalList* journal : journals) {
         if (journal) ReportEdge(*journal, *edge, laid, IsCopy(prepared));
@@ -179,8 +179,10 @@ ZEOEdge* ZEOQDPolyLayDownOnExactSupportTopExt::LayDownPiece(ZEOEdge& edge, int f
     if (!piece) return nullptr;
   }
   for (ZEOVertex* vertex : vertices) AttachVertex(*vertex);
-  ZEOGeoPolyCurve* own = piece->GetPolyCurve();
-  piece->SetLyingOn(*_Face, IsOnPlane(*own) ? own : _ToolKit.ProjectCurveOnPlane(*own, *_Plane, _Plane->GetPlane()));
+  ZEOGeoPolyCurve* pieceCurve = piece->GetPolyCurve();
+  piece->SetLyingOn(*_Face, IsOnPlane(*pieceCurve)
+                                ? pieceCurve
+                                : _ToolKit.ProjectCurveOnPlane(*pieceCurve, *_Plane, _Plane->GetPlane()));
   return piece;
 }
 

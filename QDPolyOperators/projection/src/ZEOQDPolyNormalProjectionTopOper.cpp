@@ -209,7 +209,7 @@ void ZEOQDPolyNormalProjectVtxTopExt::FindImagesAt(const ZEOQDPolyBodyVertexNeig
     const Source& source = sources.all[number];
     const double square = point.SquareDistanceTo(source.point);
     const bool isThere = square <= _Tolerance.SquareResolutionForLengthTest();
-    if (!isThere && (IsTooFar(square) || !sights.Hold(ZEOMathDirection(point - source.point)))) {
+    if (!isThere && (IsTooFar(square) || !sights.Contains(ZEOMathDirection(point - source.point)))) {
       continue;
     }
     AddImage(*neighborhood.GetVertex(), &neighborhood, source, point, square);
@@ -271,7 +271,7 @@ bool ZEOQDPolyNormalProjectVtxTopExt::SeesAlongNormal(const ZEOQDPolyBodyEdgeNei
   return std::ranges::any_of(neighborhood.GetBoundedFaces(), [&](const ZEOFace* face) {
     ZEOMathDirection normal;
     return _EvalToolKit.EvalNormalOnFace(*face, *neighborhood.GetEdge(), point, normal) >= 0 &&
-           Sights{.normals = {normal}}.Hold(direction);
+           Sights{.normals = {normal}}.Contains(direction);
   });
 }
 

@@ -47,10 +47,10 @@ HRESULT Ext::ComputeDepthAndVoxelSize(const ZEOMathBox& box, int startDepth, dou
 double Ext::GetLargestDomainBox(ZEOMathBox& box) const {
   double largest = 0;
   for (const ZEODomain* domain : _Body.GetDomains()) {
-    const ZEOMathBox own = GetBox(*domain);
-    if (GetExtent(own) <= largest) continue;
-    largest = GetExtent(own);
-    box = own;
+    const ZEOMathBox domainBox = GetBox(*domain);
+    if (GetExtent(domainBox) <= largest) continue;
+    largest = GetExtent(domainBox);
+    box = domainBox;
   }
   return largest;
 }

@@ -87,7 +87,7 @@ int Ext::RunOperator() {
     return FailWith(InternalError, "the result of the offset is empty.",
                     "Modify the offsetValue to get a result closer to the input body.");
   }
-  TellDeviation();
+  SetReachedDeviation();
   SetResult(result);
   return SetProgressionValue(99) == E_FAIL ? E_FAIL : S_OK;
 }
@@ -246,13 +246,13 @@ HRESULT Ext::ConvertSubset(const Subset& subset, ZEORef<ZEOIPolyMesh>& mesh) {
 HRESULT Ext::AddShells(const Subset& subset, ZEOPolySubMeshInclusionTree& pieces, ZEOListPtrZEODomain& shells) {
   for (const int rank : subset.domains) {
     ZEODomain* domain = _Body.GetDomain(rank);
-    ZEOListPtrZEODomain own;
+    ZEOListPtrZEODomain shellsOfDomain;
     if (domain->GetDimension() == 2) {
-      own.Append(domain);
+      shellsOfDomain.Append(domain);
     } else {
-      own = domain->GetDomains(2);
+      shellsOfDomain = domain->GetDomains(2);
     }
-    for (ZEODomain* shell : own) {
+    for (ZEODomain* shell : shellsOfDomain) {
       ZEORef<ZEOIPolyMesh> mesh;
       auto* converter =
           ZEOCreateZEOQDPolyMeshFromBodyConverter(_PolyFactory, *GetSoftwareConfiguration(), &_Body, *shell);
@@ -309,7 +309,7 @@ void Ext::BuildVolumes(const ZEOPolySubMeshInclusionTree& pieces, const ZEOListP
   }
 }
 
-void Ext::TellDeviation() {
+void Ext::SetReachedDeviation() {
   _MaxDeviation = GetDeviation(_Used.largestVoxel);
   const int asked = GetDepth(options.accuracy);
   _ReachedLevel = options.accuracy;

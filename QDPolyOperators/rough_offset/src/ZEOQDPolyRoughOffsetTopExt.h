@@ -106,7 +106,7 @@ class ZEOQDPolyRoughOffsetTopExt : public ZEOQDPolyOperTopExt {
   HRESULT CheckAndHealSubmesh(ZEORef<ZEOIPolyMesh>& mesh, bool isClosed, double start, double end);
   HRESULT HealWithOverlay(ZEOPolyBody& body, bool isClosed, double start, double end, ZEORef<ZEOIPolyMesh>& mesh);
 
-  void TellDeviation();
+  void SetReachedDeviation();
   HRESULT FailWith(const char* messageId, const ZEOUnicodeString& diagnosis, const ZEOUnicodeString& advice = "");
 
   ZEOBody& _Body;

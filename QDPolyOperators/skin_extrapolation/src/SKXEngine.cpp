@@ -220,16 +220,16 @@ unsigned char SKXEngine::CutOutTwists() {
     if (!copies.empty()) return MoveInPlane(copies);
   }
 
-  const auto goes = [&](int edge) { return Goes(GetEdge(edge)); };
+  const auto isLeftOut = [&](int edge) { return IsLeftOut(GetEdge(edge)); };
   int start = 0;
-  while (_WireBodyIsClosed && start < count && goes(start)) ++start;
+  while (_WireBodyIsClosed && start < count && isLeftOut(start)) ++start;
   if (!SKX_HOLDS(start < count)) return 0;  // otherwise nothing is left of the border
 
   // Successive twisted edges are cut out together, including those between them whose copies are points.
   for (int first = start, last; first < start + count; first = last + 1) {
     last = first;
     if (!GetEdge(first).isTwisted) continue;
-    for (int next = first + 1; next < start + count && IsOnBorder(next) && goes(next); ++next) {
+    for (int next = first + 1; next < start + count && IsOnBorder(next) && isLeftOut(next); ++next) {
       if (GetEdge(next).isTwisted) last = next;
     }
     if (!CutOutTwistedRow(first, last)) return 0;

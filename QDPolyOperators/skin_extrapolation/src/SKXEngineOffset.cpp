@@ -244,10 +244,10 @@ unsigned char SKXEngine::CutOutTwistedRow(int first, int last) {
 unsigned char SKXEngine::CutOutSpikes() {
   for (int first = 0, last; first < GetNbEdges(); first = last + 1) {
     last = first;
-    if (!Goes(GetEdge(first))) continue;
-    while (IsOnBorder(last + 1) && last + 1 < first + GetNbEdges() && Goes(GetEdge(last + 1))) ++last;
+    if (!IsLeftOut(GetEdge(first))) continue;
+    while (IsOnBorder(last + 1) && last + 1 < first + GetNbEdges() && IsLeftOut(GetEdge(last + 1))) ++last;
     int before = first - 1, after = last + 1;
-    while (IsOnBorder(before) && after - before < GetNbEdges() && Goes(GetEdge(before))) --before;
+    while (IsOnBorder(before) && after - before < GetNbEdges() && IsLeftOut(GetEdge(before))) --before;
     if (!IsOnBorder(before) || !IsOnBorder(after) || after - before >= GetNbEdges()) continue;
     ZEOMathPoint arriving[2], leaving[2], meeting;
     GetEndOfCopy(GetEdge(before), 1, arriving);
@@ -322,11 +322,11 @@ bool SKXEngine::RunsBack(int edge, const ZEOMathVector& copy) const {
 bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
   int before = first - 1, after = last + 1;
   while (IsOnBorder(before) && IsOnBorder(after) && after - before < GetNbEdges()) {
-    if (Goes(GetEdge(before))) {
+    if (IsLeftOut(GetEdge(before))) {
       --before;
       continue;
     }
-    if (Goes(GetEdge(after))) {
+    if (IsLeftOut(GetEdge(after))) {
       ++after;
       continue;
     }
@@ -368,7 +368,7 @@ bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
 // the row.
 void SKXEngine::ComeCloser(int first, int last, int& before, int& after, ZEOMathPoint& place) const {
   const auto doMeet = [&](int one, int other) {
-    if (one >= first || other <= last || Goes(GetEdge(one)) || Goes(GetEdge(other))) return false;
+    if (one >= first || other <= last || IsLeftOut(GetEdge(one)) || IsLeftOut(GetEdge(other))) return false;
     ZEOMathPoint arriving[2], leaving[2], closer;
     GetEndOfCopy(GetEdge(one), 1, arriving);
     GetEndOfCopy(GetEdge(other), -1, leaving);

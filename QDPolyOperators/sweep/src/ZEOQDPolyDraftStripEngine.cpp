@@ -44,7 +44,7 @@ bool ZEOQDPolyDraftStripOptions::AddDraft(const ZEOQDPolySweepDraft& draft, cons
 
 void ZEOQDPolySideEdges::Append(const ZEOQDPolySideEdges& others) {
   edges.Append(others.edges);
-  tags.Append(others.tags);
+  orientations.Append(others.orientations);
   sides.Append(others.sides);
 }
 
@@ -297,16 +297,16 @@ HRESULT Engine::ReadRibbon(const ZEOQDPolyRibbonWireWireTopOper& ribbon, ZEOQDPo
   if (sideEdges) {
     for (const bool isEnd : {false, true}) {
       ZEOListPtrZEOEdge edges;
-      ZEORawCollint tags;
+      ZEORawCollint orientations;
       short side = 2;
       if (isEnd) {
-        ribbon.GetRibbonBoundaryEdgesFromEndRefWireVtx(edges, &tags, &side);
+        ribbon.GetRibbonBoundaryEdgesFromEndRefWireVtx(edges, &orientations, &side);
       } else {
-        ribbon.GetRibbonBoundaryEdgesFromStartRefWireVtx(edges, &tags, &side);
+        ribbon.GetRibbonBoundaryEdgesFromStartRefWireVtx(edges, &orientations, &side);
       }
       // On closed wires, the edge lies inside the strip. `side` is that of the first wire.
       for (int k = 1; k <= edges.Size(); ++k) {
-        const bool isClosed = (side == 0) == (tags[k] > 0);
+        const bool isClosed = (side == 0) == (orientations[k] > 0);
         if (!isClosed) sideEdges->Append({{edges[k]}, {1}, {isEnd ? 1 : -1}});
       }
     }

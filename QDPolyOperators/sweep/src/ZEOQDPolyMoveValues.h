@@ -45,8 +45,8 @@ std::vector<Value> ZEOQDPolyMoveValues(const ZEOBody& wires, const std::vector<V
 
 // Returns, for each of these bodies, the values at vertices of its wires.
 template <class Value>
-std::vector<std::vector<Value>> ZEOQDPolyPartValues(const std::vector<ZEOBody*>& wires,
-                                                    const std::vector<Value>& values) {
+std::vector<std::vector<Value>> ZEOQDPolyDistributeValues(const std::vector<ZEOBody*>& wires,
+                                                          const std::vector<Value>& values) {
   ZEOMapOfPtrToInt partAt;
   for (std::size_t k = 0; k < wires.size(); ++k) {
     for (const ZEOCell* vertex : wires[k]->GetCells(0)) partAt.Insert(vertex, static_cast<int>(k) + 1);
@@ -57,10 +57,10 @@ std::vector<std::vector<Value>> ZEOQDPolyPartValues(const std::vector<ZEOBody*>&
     for (ZEOVertex* vertex : value.vertices) {
       if (const int part = partAt.Get(vertex); part > 0) verticesOf[part].Append(vertex);
     }
-    Value own = value;
+    Value valueInPart = value;
     for (const auto& [part, vertices] : verticesOf) {
-      own.vertices = vertices;
-      parts[part - 1].push_back(own);
+      valueInPart.vertices = vertices;
+      parts[part - 1].push_back(valueInPart);
     }
   }
   return parts;

@@ -33,8 +33,8 @@ bool Ext::DoesShellTouchItself(ZEOBody& shells) const {
   });
 }
 
-std::vector<ZEOBody*> Ext::PartByLevel(ZEOBody& wires, const ZEOBody* sheets, bool haveOneProfile,
-                                       ZEOQDPolyWorkingObjects& made) const {
+std::vector<ZEOBody*> Ext::GroupWiresByLevel(ZEOBody& wires, const ZEOBody* sheets, bool haveOneProfile,
+                                             ZEOQDPolyWorkingObjects& made) const {
   const ZEOListPtrZEODomain all = wires.GetDomains();
   if (all.Size() < 2) return {&wires};
   const double resolution = _Tolerance.ResolutionForLengthTest();

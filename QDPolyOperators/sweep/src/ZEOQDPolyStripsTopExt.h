@@ -23,8 +23,8 @@ class ZEOQDPolyStripsTopExt : public ZEOQDPolyOperTopExt {
   HRESULT TakeFailure(Engine& engine);
   // Groups the wires whose strips may meet: wires that touch, the borders of one sheet and, with one profile for all,
   // closed wires in one plane. The groups can be built separately.
-  std::vector<ZEOBody*> PartByLevel(ZEOBody& wires, const ZEOBody* sheets, bool haveOneProfile,
-                                    ZEOQDPolyWorkingObjects& made) const;
+  std::vector<ZEOBody*> GroupWiresByLevel(ZEOBody& wires, const ZEOBody* sheets, bool haveOneProfile,
+                                          ZEOQDPolyWorkingObjects& made) const;
   // Returns whether a shell touches or crosses itself, so that it encloses nothing there. Solids of different shells
   // may lie side by side.
   bool DoesShellTouchItself(ZEOBody& shells) const;

@@ -48,11 +48,11 @@ std::optional<ZEOQDPolySweepDraft> Ext::FindEquivalentStrip(const Profile& profi
   const auto [low, high] = std::minmax(from, to);
   if (low < 0 || low == high || high > profile.GetNbStrips()) return std::nullopt;
   if (to - from == 1) return ZEOQDPolySweepDraft(profile.angles[to], profile.lengths[to], _Tolerance);
-  ZEOMathVector2D way;
+  ZEOMathVector2D vector;
   for (int k = low + 1; k <= high; ++k) {
-    way = way + profile.lengths[k] * ZEOMathVector2D(std::sin(profile.angles[k]), -std::cos(profile.angles[k]));
+    vector = vector + profile.lengths[k] * ZEOMathVector2D(std::sin(profile.angles[k]), -std::cos(profile.angles[k]));
   }
-  return ZEOQDPolySweepDraft(to > from ? way : -1.0 * way, _Tolerance);
+  return ZEOQDPolySweepDraft(to > from ? vector : -1.0 * vector, _Tolerance);
 }
 
 // Returns E_FAIL unless all profiles lead to the same side.

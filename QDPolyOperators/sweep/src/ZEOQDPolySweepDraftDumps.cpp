@@ -167,8 +167,8 @@ void Ext::BuildDebugBodies(const ZEOQDPolySweepDraftProfileMaster& master) {
       if (before) edges.Append(_ToolKit.BuildLinearEdgeBetweenPolyVertices(ends));
       before = ends[1];
     }
-    ZEOBody* way = edges.Size() > 0 ? CreateBodyFromListOfCells(edges) : nullptr;
-    ZEOKVXDebug::PutColor(way, 0, 0, 15);
-    hold(way);
+    ZEOBody* polyline = edges.Size() > 0 ? CreateBodyFromListOfCells(edges) : nullptr;
+    ZEOKVXDebug::PutColor(polyline, 0, 0, 15);
+    hold(polyline);
   }
 }

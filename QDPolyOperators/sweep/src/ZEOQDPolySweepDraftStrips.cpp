@@ -260,7 +260,7 @@ HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
   std::unordered_map<const ZEOVertex*, int> edgeFrom;
   const auto getEnd = [&](int k, bool isStart) {
     ZEOEdge* edge = sideEdges.edges[k];
-    return isStart == (sideEdges.tags[k] > 0) ? edge->GetStartVertex() : edge->GetEndVertex();
+    return isStart == (sideEdges.orientations[k] > 0) ? edge->GetStartVertex() : edge->GetEndVertex();
   };
   for (int k = 1; k <= sideEdges.edges.Size(); ++k) edgeFrom[getEnd(k, true)] = k;
   for (Extremity& extremity : _Outputs.extremities) {
@@ -269,7 +269,7 @@ HRESULT Ext::ExtendExtremities(const ZEOQDPolySideEdges& sideEdges) {
       edgeFrom.erase(next);
       if (extremity.edges.side != 2 && extremity.edges.side != sideEdges.sides[k]) return E_FAIL;
       extremity.edges.side = static_cast<short>(sideEdges.sides[k]);
-      extremity.edges.Append(*sideEdges.edges[k], sideEdges.tags[k]);
+      extremity.edges.Append(*sideEdges.edges[k], sideEdges.orientations[k]);
       extremity.last = getEnd(k, false);
     }
   }
@@ -321,7 +321,8 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
     _StripBodies.Append(_Made.Add(engine.TakeStrip()));
   }
   const bool isClosing = ribbon.isLast && options.volumeClosure;
-  for (int k = 1; isClosing && k <= sideEdges.tags.Size(); ++k) sideEdges.tags[k] = -sideEdges.tags[k];
+  for (int k = 1; isClosing && k <= sideEdges.orientations.Size(); ++k)
+    sideEdges.orientations[k] = -sideEdges.orientations[k];
   return ExtendExtremities(sideEdges);
 }
 

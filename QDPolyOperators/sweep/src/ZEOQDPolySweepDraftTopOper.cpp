@@ -111,9 +111,9 @@ ZEOBody* Ext::Compute(const Manner& manner) {
 HRESULT Ext::ComputeGroups(ZEOBody& guide) {
   if (SetProgressionValue(5) < 0) return E_FAIL;
   const std::vector<ZEOBody*> groups = options.constraints.empty()
-                                           ? PartByLevel(guide, nullptr, _Profiles.atVertices.empty(), _Made)
+                                           ? GroupWiresByLevel(guide, nullptr, _Profiles.atVertices.empty(), _Made)
                                            : std::vector{&guide};
-  std::vector<std::vector<Profile>> localProfiles = ZEOQDPolyPartValues(groups, _Profiles.atVertices);
+  std::vector<std::vector<Profile>> localProfiles = ZEOQDPolyDistributeValues(groups, _Profiles.atVertices);
   const std::optional<Profile> everywhere = _Profiles.everywhere;
   Outputs ofAll;
   for (std::size_t k = 0; k < groups.size(); ++k) {

@@ -80,7 +80,7 @@ struct Use {
 };
 
 // Warns if more than two layers use a point or segment. It then lies inside a volume, or between volumes that overlap.
-void TellOfThirdLayer(const char* what, const Use& use) {
+void WarnAboutThirdLayer(const char* what, const Use& use) {
   if (use.count <= 2) return;
   ZEOKVXOutput::GetOut() << " ERROR  in ZEOQDPolySweepLayerProfileMaster::AnalyzeProfilesOnSketch : " << what
                          << use.position + 1 << " used by at least 3 different layers !\n";
@@ -100,12 +100,12 @@ Master::Drawing Master::DrawLayers(const Sketch& sketch) const {
       const bool isTranslation = k == 1 || k == layer.ids.Size();
       Use& point = points.try_emplace(isTranslation ? -id : id, static_cast<int>(points.size())).first->second;
       if (++point.count == 1) drawing.points.push_back(GetPlace(sketch, layer, k));
-      if (isTranslation) TellOfThirdLayer("Translation#", point);
+      if (isTranslation) WarnAboutThirdLayer("Translation#", point);
       if (before >= 0) {
         const std::pair<int, int> ends = std::minmax(before, point.position);
         Use& segment = segments.try_emplace(ends, static_cast<int>(segments.size())).first->second;
         if (++segment.count == 1) drawing.segments.push_back({before, point.position});
-        TellOfThirdLayer("Bar#", segment);
+        WarnAboutThirdLayer("Bar#", segment);
       }
       before = point.position;
     }

@@ -105,7 +105,7 @@ HRESULT Computer::ComputePerVertex() {
       const ZEOListValZEOMathPoint points = edge->GetPolyPoints(inWire);
       ZEOVertex* const ends[] = {wire->GetVertex(rank - 1), wire->GetVertex(rank)};
       const Slope slope = GetSlope(*ends[0], *ends[1]);
-      if (slope.f <= 0) return E_FAIL;
+      if (slope.rise <= 0) return E_FAIL;
       double needed = 0;
       for (int k = 1; k < points.Size(); ++k) {
         needed = std::max(needed, ComputeNeededLength(Transform(points[k]), Transform(points[k + 1]), slope));
@@ -135,8 +135,8 @@ Computer::Slope Computer::GetSlope(const ZEOVertex& start, const ZEOVertex& end)
   if (_Options.angles.empty()) return getSlope(_Options.draftAngle);
   Slope slope{1, 0};
   for (const ZEOVertex* vertex : {&start, &end}) {
-    const Slope own = getSlope(GetAngle(*vertex));
-    if (own.f < slope.f) slope = own;
+    const Slope slopeAtEnd = getSlope(GetAngle(*vertex));
+    if (slopeAtEnd.rise < slope.rise) slope = slopeAtEnd;
   }
   return slope;
 }
@@ -149,7 +149,7 @@ double Computer::ComputeNeededLength(const ZEOMathPoint& from, const ZEOMathPoin
   const double side = _Options.side == ZEOSideRight ? -1 : 1, length = way.Norm();
   const ZEOMathVector across(-side * along.GetY(), side * along.GetX(), 0);
   const ZEOMathPoint origin(from.GetX(), from.GetY(), std::min(from.GetZ(), to.GetZ()));
-  const double lean = slope.s / slope.f, margin = _Coarse;
+  const double lean = slope.shift / slope.rise, margin = _Coarse;
 
   // Contains the points for which a * u + b * v + c * z + d isn't negative.
   struct HalfSpace {
@@ -195,7 +195,7 @@ double Computer::ComputeNeededLength(const ZEOMathPoint& from, const ZEOMathPoin
     return isBeside ? std::numeric_limits<double>::infinity() : -top;
   };
   _Tree.FindSmallest(best, bound, [&](int place) { best = std::min(best, -findTop(_Triangles[place])); });
-  return best < 0 ? (margin - best) / slope.f : 0;
+  return best < 0 ? (margin - best) / slope.rise : 0;
 }
 
 Computer::Result& Computer::GetResult(ZEOVertex& vertex) {
@@ -219,9 +219,9 @@ void Computer::SmoothResults() {
     for (int k = 0; k < count; ++k) lengths.push_back(GetResult(*wire->GetVertex(k)).length);
 
     // Each vertex raises its neighbours. Closed wires need two rounds.
-    const auto lift = [&](int from, int to, double way) {
-      const double least = lengths[from] - way / 2;
-      if (lengths[from] - lengths[to] > way / 2 + stop) lengths[to] = least;
+    const auto lift = [&](int from, int to, double distance) {
+      const double least = lengths[from] - distance / 2;
+      if (lengths[from] - lengths[to] > distance / 2 + stop) lengths[to] = least;
     };
     const int nbTurns = isClosed ? 2 : 1;
     for (int k = 0; k < nbTurns * nbEdges; ++k) lift(k % count, (k + 1) % count, ways[k % nbEdges]);

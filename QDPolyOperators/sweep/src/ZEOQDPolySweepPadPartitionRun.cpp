@@ -31,8 +31,8 @@ int Ext::RunOperator() {
   if (options.layers.empty()) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   Pad pad;
   if (SetProgressionValue(2) < 0 || PrepareSurface(pad) < 0) return E_FAIL;
-  const std::vector<ZEOBody*> borders = PartByLevel(*pad.border, pad.surface, pad.sketches.empty(), pad.made);
-  std::vector<std::vector<Sketch>> sketches = ZEOQDPolyPartValues(borders, pad.sketches);
+  const std::vector<ZEOBody*> borders = GroupWiresByLevel(*pad.border, pad.surface, pad.sketches.empty(), pad.made);
+  std::vector<std::vector<Sketch>> sketches = ZEOQDPolyDistributeValues(borders, pad.sketches);
   std::vector<Pad> parts(borders.size());
   ZEOListPtrZEOCell volumes;
   for (std::size_t k = 0; k < parts.size(); ++k) {
@@ -478,15 +478,15 @@ HRESULT Ext::BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQD
   ZEOBody* body = pad.made.Add(BuildVolumes(faces, volumes, pad));
   if (!body) return E_FAIL;
   pad.layerBodies.Append(body);
-  const ZEOMathVector way = (height > 0 ? 1 : -1) * _ProfilePlane.GetNormal();
-  return IsInsideOut(*body, *pad.copies[ends[0] - 1].surface, orientation, way)
+  const ZEOMathVector direction = (height > 0 ? 1 : -1) * _ProfilePlane.GetNormal();
+  return IsInsideOut(*body, *pad.copies[ends[0] - 1].surface, orientation, direction)
              ? Fail("QDPolyInPolyRibbonWireWireIntersectionInRes_ERR_9242")
              : S_OK;
 }
 
-// Finds points right behind a surface where it faces against `way`, one for each such face.
-static std::vector<ZEOMathPoint> FindPlacesBehind(const ZEOBody& surface, int orientation, const ZEOMathVector& way,
-                                                  const ZEOTolerance& tolerance) {
+// Finds points right behind a surface where it faces against `direction`, one for each such face.
+static std::vector<ZEOMathPoint> FindPlacesBehind(const ZEOBody& surface, int orientation,
+                                                  const ZEOMathVector& direction, const ZEOTolerance& tolerance) {
   std::vector<ZEOMathPoint> places;
   for (const ZEODomain* sheet : surface.GetDomains()) {
     for (const auto& [face, inSheet] : sheet->GetOrientedCells<ZEOFace>()) {
@@ -498,7 +498,7 @@ static std::vector<ZEOMathPoint> FindPlacesBehind(const ZEOBody& surface, int or
         const auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
         const ZEOMathVector first = mesh.position[b] - mesh.position[a], second = mesh.position[c] - mesh.position[a];
         const ZEOMathVector normal = orientation * inSheet * onSurface * (first ^ second);
-        const double area = -(normal * way);
+        const double area = -(normal * direction);
         if (area <= largest || area <= tolerance.EpsgForRelativeTest() * normal.Norm()) continue;
         largest = area;
         place =
@@ -512,8 +512,8 @@ static std::vector<ZEOMathPoint> FindPlacesBehind(const ZEOBody& surface, int or
 
 // Returns whether the layer has matter on the wrong side. If the surface turns back, its copies may coincide. Then no
 // face crosses another one, and yet the layer may be inside out.
-bool Ext::IsInsideOut(ZEOBody& layer, const ZEOBody& start, int orientation, const ZEOMathVector& way) const {
-  const std::vector<ZEOMathPoint> places = FindPlacesBehind(start, orientation, way, _Tolerance);
+bool Ext::IsInsideOut(ZEOBody& layer, const ZEOBody& start, int orientation, const ZEOMathVector& direction) const {
+  const std::vector<ZEOMathPoint> places = FindPlacesBehind(start, orientation, direction, _Tolerance);
   if (places.empty() || !_ToolKit.IsSelfIntersecting(layer, 2)) return false;
   const std::unique_ptr<ZEOQDPolyBodyAdapter> adapter(ZEOCreateQDPolyBodyAdapter(&layer, GetSoftwareConfiguration()));
   ZEORef<ZEOPolyBody> image;

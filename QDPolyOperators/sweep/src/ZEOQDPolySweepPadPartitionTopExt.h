@@ -98,7 +98,7 @@ class ZEOQDPolySweepPadPartitionTopExt : public ZEOQDPolyStripsTopExt {
   HRESULT BuildLayers(const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling, ZEOListPtrZEOCell& volumes);
   HRESULT BuildLayer(std::size_t layer, const Master& master, Pad& pad, ZEOQDPolySweepWireCoupling& coupling,
                      ZEOListPtrZEOCell& volumes);
-  bool IsInsideOut(ZEOBody& layer, const ZEOBody& start, int orientation, const ZEOMathVector& way) const;
+  bool IsInsideOut(ZEOBody& layer, const ZEOBody& start, int orientation, const ZEOMathVector& direction) const;
   bool LiesOnSurface(int dot, int translation, const Pad& pad) const;
   HRESULT FillInnerPart(ZEOBody& wires, std::pair<int, int> ends, Pad& pad);
   HRESULT BuildRibbon(const ZEORawCollint& steps, std::pair<int, int> ends, Pad& pad,

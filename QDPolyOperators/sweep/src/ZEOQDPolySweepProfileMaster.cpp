@@ -25,9 +25,10 @@ Master::ZEOQDPolySweepProfileMaster(ZEOBody& wireBody, ZEOGeoPolyFactory& factor
 
 Master::~ZEOQDPolySweepProfileMaster() = default;
 
-ZEOQDPolySweepDraft::ZEOQDPolySweepDraft(const ZEOMathVector2D& way, const ZEOTolerance& tolerance)
-    : ZEOQDPolySweepDraft(way.Norm() < tolerance.ResolutionForLengthTest() ? 0 : std::atan2(way.GetX(), -way.GetY()),
-                          way.Norm(), tolerance) {}
+ZEOQDPolySweepDraft::ZEOQDPolySweepDraft(const ZEOMathVector2D& vector, const ZEOTolerance& tolerance)
+    : ZEOQDPolySweepDraft(
+          vector.Norm() < tolerance.ResolutionForLengthTest() ? 0 : std::atan2(vector.GetX(), -vector.GetY()),
+          vector.Norm(), tolerance) {}
 
 ZEOQDPolySweepDraft::ZEOQDPolySweepDraft(double signedAngle, double length, const ZEOTolerance& tolerance)
     : angle(std::fabs(signedAngle)), length(length), side(signedAngle < 0 ? -1 : 1) {

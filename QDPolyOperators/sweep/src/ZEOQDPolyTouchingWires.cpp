@@ -97,8 +97,8 @@ ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const Z
     if (!alsoOpenOnes || wire.IsClosed()) continue;
     if (touched.AreOne(getPlace(wire, 1, false), getPlace(wire, wire.GetNbEdges(), true))) return &body;
   }
-  const auto getVertex = [&](int place, ZEOVertex* own) {
-    if (!touched.Contains(place)) return own;
+  const auto getVertex = [&](int place, ZEOVertex* existing) {
+    if (!touched.Contains(place)) return existing;
     ZEOVertex*& vertex = touched.GetVertex(place);
     if (!vertex) vertex = made.Add(toolKit.BuildPolyVertexInSpace(touched.GetPoint(place)));
     return vertex;
@@ -152,25 +152,25 @@ ZEOBody* ZEOQDPolyJoinTouchingWires(ZEOBody& body, ZEOQDPolyTouch touch, const Z
     }
     // The path since the last closed part. Wherever it returns to one of its own vertices, a closed wire is complete,
     // except at the ends of open wires.
-    std::vector<Use> way;
+    std::vector<Use> path;
     std::unordered_map<const ZEOVertex*, std::size_t> useFrom;
     for (const Use& last : whole) {
-      way.push_back(last);
-      useFrom[last.GetStart()] = way.size() - 1;
+      path.push_back(last);
+      useFrom[last.GetStart()] = path.size() - 1;
       const auto first = useFrom.find(last.GetEnd());
       if (first == useFrom.end() || (isOpen && (last.GetEnd() == start || last.GetEnd() == end))) continue;
       ZEOWire* const wire = factory.CreateWire();
       const std::size_t nbLeft = first->second;
-      for (std::size_t k = nbLeft; k < way.size(); ++k) {
-        wire->AddCell(*way[k].edge, way[k].orientation);
-        useFrom.erase(way[k].GetStart());
+      for (std::size_t k = nbLeft; k < path.size(); ++k) {
+        wire->AddCell(*path[k].edge, path[k].orientation);
+        useFrom.erase(path[k].GetStart());
       }
-      way.resize(nbLeft);
+      path.resize(nbLeft);
       joined->AddDomain(*wire);
     }
-    if (way.empty()) continue;
+    if (path.empty()) continue;
     ZEOWire* const open = factory.CreateWire();
-    for (const auto& [edge, orientation] : way) open->AddCell(*edge, orientation);
+    for (const auto& [edge, orientation] : path) open->AddCell(*edge, orientation);
     joined->AddDomain(*open);
   }
   if (journal) journal->ReportDeletion(replaced);

@@ -45,22 +45,22 @@ bool OpenWireParallel::IsLeftOver(const std::vector<Step>& steps) const {
 // Most loops that the offset fills are ignored.
 OpenWireParallel::Crossing OpenWireParallel::FindCrossing() {
   if (_crossing) return *_crossing;
-  ZEOPolyPolygon2D way;
+  ZEOPolyPolygon2D wire;
   ZEOPolyVertex2D *last = nullptr, *next;
   ZEOPolyBar2D* copy;
   for (const ZEOPolyBar2D& bar : _wire.GetBars()) {
     const Source& source = *static_cast<const Source*>(Poly::GetAttribute(&bar));
     if (!source.cell) break;  // the way back
-    if (!last) way.AddVertex(source.start.place, last);
+    if (!last) wire.AddVertex(source.start.place, last);
     const auto* end = static_cast<const Source*>(Poly::GetAttribute(bar.GetEnd()));
     if (!end->isEnd && source.end.place.DistanceTo(last->position) < 2 * std::abs(source.end.offset)) continue;
-    way.AddVertex(source.end.place, next);
-    way.AddBar(last, next, copy);
+    wire.AddVertex(source.end.place, next);
+    wire.AddBar(last, next, copy);
     last = next;
   }
   ZEOQDPolyOffsetWireEngineObserver2D observer(_sources);
-  way.RegisterObserver(&observer);
-  const bool isArranged = ZEOPolyArrangement2D({}).Run(way) >= 0;
+  wire.RegisterObserver(&observer);
+  const bool isArranged = ZEOPolyArrangement2D({}).Run(wire) >= 0;
   _crossing = !isArranged || observer.HasMergedBars() ? ThereAndBack : observer.HasChanges() ? InLoops : Nowhere;
   return *_crossing;
 }

@@ -262,8 +262,8 @@ void ZEOQDPolyDraftOffsetWireTopExt::BuildDebugProfileBodies() {
   for (int k = 1; k <= options.deviations.Size(); ++k) {
     ZEOVertex* const ends[] = {options.deviations.vertices[k],
                                _ToolKit.BuildPolyVertexInSpace(options.deviations.values[k - 1].target)};
-    ZEOBody* way = nullptr;
-    if (_ToolKit.BuildLinearBodyBetweenPolyVertices(ends, way) == S_OK) AddDebugBody(way, 0, 0, 15);
+    ZEOBody* line = nullptr;
+    if (_ToolKit.BuildLinearBodyBetweenPolyVertices(ends, line) == S_OK) AddDebugBody(line, 0, 0, 15);
   }
 }
 

@@ -79,7 +79,7 @@ class ZEOQDPolyOffsetVtxOnShellTopExt : public ZEOQDPolyOperTopExt {
   using LayDown = ZEOQDPolySubOperator<ZEOQDPolyLayDownTopOper>;
   HRESULT Run(LayDown& layDown, unsigned char duplicates, double start, double end);
   HRESULT MoveVertex(const ZEOVertex& vertex, const PlacedFaces& faces, ZEOBody& body, ZEOVertex*& moved);
-  ZEOBody* BuildWay(const ZEOMathPoint& start, const ZEOMathDirection& normal) const;
+  ZEOBody* BuildLine(const ZEOMathPoint& start, const ZEOMathDirection& normal) const;
   ZEOMathOBB GetReach(const ZEOMathPoint& start, const ZEOMathDirection& normal) const;
 
   ZEOBody& _VertexBody;
@@ -148,12 +148,12 @@ HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, con
     return E_FAIL;
   }
   ZEOQDPolyWorkingObjects working;
-  ZEOBody* way = working.Add(BuildWay(start, normal));
-  if (!way) return Fail("QDPolyInPolyProfileParallel_ERR_9224");
+  ZEOBody* line = working.Add(BuildLine(start, normal));
+  if (!line) return Fail("QDPolyInPolyProfileParallel_ERR_9224");
   const ZEOListPtrZEOCell near = faces.FindNear(GetReach(start, normal), _Tolerance.LargeResolutionForLengthTest());
   const ZEOQDPolyTemporaryBody target(near, nullptr, GetSoftwareConfiguration());
   ZEOQDPolySubOperator project(MakeChildTopData(), [&](ZEOTopData* topData) {
-    return ZEOCreatePolyDirectionalProjectionTopOper(&_PolyFactory, topData, way, target.Get(), normal);
+    return ZEOCreatePolyDirectionalProjectionTopOper(&_PolyFactory, topData, line, target.Get(), normal);
   });
   if (RunSubOperator(project, 20, 60) != S_OK) return E_FAIL;
 
@@ -180,16 +180,16 @@ HRESULT ZEOQDPolyOffsetVtxOnShellTopExt::MoveVertex(const ZEOVertex& vertex, con
 
 // Creates a straight edge whose length, seen along the normal, is `_Length`. Returns null if the direction is parallel
 // to the normal.
-ZEOBody* ZEOQDPolyOffsetVtxOnShellTopExt::BuildWay(const ZEOMathPoint& start, const ZEOMathDirection& normal) const {
+ZEOBody* ZEOQDPolyOffsetVtxOnShellTopExt::BuildLine(const ZEOMathPoint& start, const ZEOMathDirection& normal) const {
   const double angle = normal.GetAngleTo(_Direction);
   if (std::min(angle, ZEOPI - angle) <= _Tolerance.EpsgForAngleTest()) return nullptr;
   ZEOVertex* const ends[2] = {
       _ToolKit.BuildPolyVertexInSpace(start),
       _ToolKit.BuildPolyVertexInSpace(start + _Length / std::sin(angle) * _Direction),
   };
-  ZEOBody* way = nullptr;
-  _ToolKit.BuildLinearBodyBetweenPolyVertices(ends, way);
-  return way;
+  ZEOBody* line = nullptr;
+  _ToolKit.BuildLinearBodyBetweenPolyVertices(ends, line);
+  return line;
 }
 
 // Returns the region that the vertex can pass: above and below the path, but no farther than it moves.

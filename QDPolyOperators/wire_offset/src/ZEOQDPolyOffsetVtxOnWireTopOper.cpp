@@ -203,14 +203,14 @@ bool ZEOQDPolyOffsetVtxOnWireTopExt::AddVertex(double place, int step, int headi
   if (curve->EvalPoint(param, position) < 0 || curve->EvalTangent(param, tangent) < 0) return false;
   if (inWire != onCurve) tangent.Reverse();
 
-  ZEOVertex* own = isAtVertex ? _Wire.GetVertex(nearest) : nullptr;
-  ZEOGeometry* point = own && ZEOKVXCast<ZEOGeoPolyPoint>(own->GetGeometry())
-                           ? own->GetGeometry()
+  ZEOVertex* existing = isAtVertex ? _Wire.GetVertex(nearest) : nullptr;
+  ZEOGeometry* point = existing && ZEOKVXCast<ZEOGeoPolyPoint>(existing->GetGeometry())
+                           ? existing->GetGeometry()
                            : _PolyFactory.CreatePoint(*ZEORef(ZEOPolyPoint::New(position)));
   ZEOVertex& vertex = CreateVertex(*point, position, tangent, body);
   if (!options.liesOnWire) return true;
-  if (own) {
-    vertex.SetLyingOn(*own, nullptr);
+  if (existing) {
+    vertex.SetLyingOn(*existing, nullptr);
   } else {
     vertex.SetLyingOn(*edge, _ToolKit.CreatePolyPointOnCurve(*curve, param));
   }

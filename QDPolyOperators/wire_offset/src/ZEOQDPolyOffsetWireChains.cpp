@@ -66,7 +66,7 @@ void ZEOQDPolyOffsetWireEngine::ReadLoops(const ZEOPolyPolygon2D& polygon, bool 
       while (const ZEOPolyBar2D* bar = bars.Next(start)) {
         steps.push_back({bar, start, ZEOQDPolyGetOffsetWireSource(bar)});
       }
-      if (_Hair > 0) Widen(steps);
+      if (_Narrowing > 0) Widen(steps);
       AddChains(std::move(steps), face->first != face->last);
       if (outerOnly) break;
     }
@@ -186,15 +186,15 @@ ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, c
   if (before.riser || behind.riser) return behind.riser ? behind.riser->first : before.riser->second;
   const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
   const ZEOMathPoint2D place = common.value_or(behind.start->position);
-  const Source* own = common ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
-  if (!own && _Options.isRounded && AreNeighbours(before.source, behind.source)) own = behind.source;
-  if (own && (_Options.isRounded || !own->isSharp)) return Raise(place, own->start.height);
+  const Source* vertexSource = common ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
+  if (!vertexSource && _Options.isRounded && AreNeighbours(before.source, behind.source)) vertexSource = behind.source;
+  if (vertexSource && (_Options.isRounded || !vertexSource->isSharp)) return Raise(place, vertexSource->start.height);
   double height = 0;
   int nbSources = 0;
   for (const Source* source : {before.source, behind.source}) {
     if (!source) continue;
     const Point point = source->GetPoint(place);
-    height += own ? point.height - point.rise + own->start.rise : point.height;
+    height += vertexSource ? point.height - point.rise + vertexSource->start.rise : point.height;
     ++nbSources;
   }
   return Raise(place, nbSources > 0 ? height / nbSources : 0);
@@ -204,18 +204,18 @@ ZEOQDPolyOffsetWireEngine::Joint ZEOQDPolyOffsetWireEngine::MakeJoint(const Step
   Joint joint{ComputeOffsetPoint(before, behind), {}};
   const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
   const bool isAtRiser = before.riser || behind.riser;
-  const Source* own = common || isAtRiser ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
-  auto* vertex = own ? ZEOKVXCast<ZEOVertex>(own->cell) : nullptr;
+  const Source* source = common || isAtRiser ? nullptr : ZEOQDPolyGetOffsetWireSource(behind.start);
+  auto* vertex = source ? ZEOKVXCast<ZEOVertex>(source->cell) : nullptr;
   if (vertex) joint.vertices.Append(vertex);
   if (BeginsPiece(before.source, behind.source)) {
     if (before.source) joint.vertices.AppendOnce(before.source->GetVertexBehind());
     if (behind.source) joint.vertices.AppendOnce(behind.source->GetVertexBefore());
   }
-  FindOrigin(before.source, behind.source, vertex ? own : nullptr, common.value_or(behind.start->position), joint);
+  FindOrigin(before.source, behind.source, vertex ? source : nullptr, common.value_or(behind.start->position), joint);
   if (!vertex) return joint;
 
   // An arc continues the edges beside it.
-  const bool isOnArc = own->isSharp && _Options.isRounded;
+  const bool isOnArc = source->isSharp && _Options.isRounded;
   joint.tangentBefore = ComputeTangent(before.source, *vertex, -1, isOnArc);
   joint.tangentBehind = ComputeTangent(behind.source, *vertex, 1, isOnArc);
   if (isOnArc && !joint.tangentBefore) joint.tangentBefore = joint.tangentBehind;
@@ -393,11 +393,11 @@ void ZEOQDPolyOffsetWireEngine::BuildWires() {
     std::vector<ZEOVertex*> vertices;
     for (const Joint& joint : chain.joints) {
       const ZEOMathPoint& point = joint.point;
-      ZEOVertex* own = nullptr;
+      ZEOVertex* unshared = nullptr;
       ZEOVertex*& vertex = !_Options.couplings ? vertexAt[joint.point]
                            : keepsCommonVertices && joint.vertices.Size() == 1
                                ? _Options.couplings->raisedVertices[joint.vertices[1]]
-                               : own;
+                               : unshared;
       if (!vertex) vertex = _ToolKit.BuildPolyVertexInSpace(point);
       vertices.push_back(vertex);
     }

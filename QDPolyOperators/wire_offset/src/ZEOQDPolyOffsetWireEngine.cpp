@@ -46,8 +46,8 @@ HRESULT ZEOQDPolyOffsetWireEngine::Run() {
   HRESULT result = MoveWires(closed, open);
   if (result == S_OK && PassOverFilledBays()) result = MoveWires(closed, open);  // straight over their mouths
   const bool isOpenAlone = _OpenWire && open.Size() == 1 && !_HasVertexOffsets && !_Options.hasSmoothBisectors;
-  const auto isAslant = [](const Source& bar) { return bar.angle != 0; };
-  if (result >= 0 && isOpenAlone && !HasWholeParallel() && std::ranges::none_of(_Sources, isAslant)) {
+  const auto isOblique = [](const Source& bar) { return bar.angle != 0; };
+  if (result >= 0 && isOpenAlone && !HasWholeParallel() && std::ranges::none_of(_Sources, isOblique)) {
     result = MoveOneSide(open);
   }
   if (result != S_OK) return result;
@@ -114,14 +114,14 @@ void ZEOQDPolyOffsetWireEngine::FindSharpVertices(const ZEOWire& wire) {
     const ZEOEdge& before = *wire.GetEdge(rank > 0 ? rank : count, &arriving);
     const ZEOEdge& behind = *wire.GetEdge(rank + 1, &leaving);
     if (vertex->GetContinuity(before, behind, ZEOMathSharpAngle) != ZEOSharp) continue;
-    const double angle = FindWayBeside(wire, rank, -1).GetAngleTo(FindWayBeside(wire, rank, 1));
+    const double angle = GetDirectionAtVertex(wire, rank, -1).GetAngleTo(GetDirectionAtVertex(wire, rank, 1));
     if (std::abs(angle) >= _Tolerance.EpsgForAngleTest()) _SharpVertices.Insert(vertex);
   }
 }
 
 // Returns the direction of the wire in the plane where it leaves the vertex with that rank, or with `step` -1 where it
 // reaches it. Parts parallel to the normal are skipped.
-ZEOMathVector2D ZEOQDPolyOffsetWireEngine::FindWayBeside(const ZEOWire& wire, int rank, int step) const {
+ZEOMathVector2D ZEOQDPolyOffsetWireEngine::GetDirectionAtVertex(const ZEOWire& wire, int rank, int step) const {
   const int count = wire.GetNbEdges();
   const auto getEdge = [&](int number, short& orientation) -> const ZEOEdge& {
     const int edge = step == 1 ? rank + number : rank + 1 - number;
@@ -610,7 +610,7 @@ HRESULT ZEOQDPolyOffsetWireEngine::OffsetPolygon(ZEOPolyPolygon2D& polygon) {
   if (isVaried || !_MovesBothSides) rule.EnableVertexOffsets(sign, isOpen ? resolution : 0);
   ConfigureOffsetRule(rule, sign, orientation);
   if (!_MovesBothSides) rule.EnableBarAngles(-sign * orientation);
-  rule.MakeNarrower(_Hair);
+  rule.MakeNarrower(_Narrowing);
   ZEOPolyOffsetOper2D oper(polygon, _Tolerance, _Configuration.Get());
   oper.RegisterObserver(&observer);
   ZEOPolyPolygon2D* offset = nullptr;

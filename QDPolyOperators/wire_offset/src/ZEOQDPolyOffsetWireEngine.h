@@ -141,7 +141,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   void Widen(const std::vector<Step>& steps) const;
   bool FindOneSidedParallel();
   bool HasWholeParallel() const;
-  bool IsAsNarrowAsHair(const Chain& room) const;
+  bool IsWithoutSpace(const Chain& room) const;
   Point GetEndOfWire(bool isLast) const;
   bool EndsBesideWire(const Chain& parallel, bool isLast) const;
   bool CutAtEndOfWire(Chain& chain, bool isLast) const;
@@ -154,7 +154,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   bool CrossesWire(const Chain& parallel);
   bool IsInModel(const ZEOMathPoint& point) const;
   void FindSharpVertices(const ZEOWire& wire);
-  ZEOMathVector2D FindWayBeside(const ZEOWire& wire, int rank, int step) const;
+  ZEOMathVector2D GetDirectionAtVertex(const ZEOWire& wire, int rank, int step) const;
   HRESULT DrawClosedWires(const ZEOListPtrZEOWire& wires);
   void RemoveFilledLoops(ZEOPolyPolygon2D& first, ZEOPolyPolygon2D& second) const;
   ZEOListPtrZEOWire FindWiresThereAndBack(const ZEOListPtrZEOWire& closed);
@@ -166,7 +166,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   static bool RunAgainstEachOther(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b);
   static bool LieOverEachOther(const ZEOPolyBar2D& a, const ZEOPolyBar2D& b, double least);
   void JoinStretches();
-  bool GoesOn(const Chain& before, const Chain& behind) const;
+  bool Continues(const Chain& before, const Chain& behind) const;
   static void Append(Chain& chain, Chain&& rest);
   std::vector<ZEOPolyPolygon2D*> FindPolygons(const ZEOWire& wire);
   ZEOPolyWindingNumbers2D::Sides GetSides(const ZEOWire& wire, const ZEOPolyWindingNumbers2D& around) const;
@@ -224,7 +224,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
   bool _HasVertexOffsets = false;
   // Whether an open wire is moved to both sides. Otherwise the outline leads back along the wire itself.
   bool _MovesBothSides = true;
-  double _Hair = 0;  // by how much the strip of an open wire is narrower at present
+  double _Narrowing = 0;  // by how much the strip of an open wire is narrower at present
   std::deque<Source> _Sources;
   // By wire: bars parallel to the plane's normal, like the risers of stairs. They aren't drawn. The parallel gets them
   // back where it changes from one level to another.

@@ -24,13 +24,13 @@ double GetDistance(const ZEOMathPoint2D& place, const ZEOMathPoint2D& from, cons
 // itself, the outline may end, too. The outline of a slightly narrower strip doesn't.
 HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
   _MovesBothSides = false;
-  for (const double hair : {0.0, 4 * _Tolerance.ResolutionForLengthTest()}) {
-    _Hair = hair;
+  for (const double narrowing : {0.0, 4 * _Tolerance.ResolutionForLengthTest()}) {
+    _Narrowing = narrowing;
     if (MoveWires({}, open) != S_OK || !FindOneSidedParallel()) continue;
-    ZEOTraceOtherWay(hair > 0 ? "the parallel on one side, narrower by a hair" : "the parallel on one side");
+    ZEOTraceOtherWay(narrowing > 0 ? "the parallel on one side, narrower by a hair" : "the parallel on one side");
     return S_OK;
   }
-  _Hair = 0;
+  _Narrowing = 0;
   _MovesBothSides = true;
   return MoveWires({}, open);
 }
@@ -41,24 +41,24 @@ bool ZEOQDPolyOffsetWireEngine::FindOneSidedParallel() {
   const auto getLength = [](const Chain& chain) { return chain.isClosed ? 0 : chain.GetLength(); };
   const auto longest = std::ranges::max_element(_Chains, {}, getLength);
   const double gap = longest->joints.front().point.DistanceTo(longest->joints.back().point);
-  if (longest->isClosed || (gap <= _Tolerance.GetResolution() && IsAsNarrowAsHair(*longest))) return false;
+  if (longest->isClosed || (gap <= _Tolerance.GetResolution() && IsWithoutSpace(*longest))) return false;
   for (const bool isLast : {false, true}) {
     if (!EndsBesideWire(*longest, isLast) && !CutAtEndOfWire(*longest, isLast)) return false;
   }
   if (CrossesWire(*longest)) return false;
   const Chain parallel = *longest;
-  std::erase_if(_Chains, [this](const Chain& chain) { return !chain.isClosed || IsAsNarrowAsHair(chain); });
+  std::erase_if(_Chains, [this](const Chain& chain) { return !chain.isClosed || IsWithoutSpace(chain); });
   _Chains.insert(_Chains.begin(), parallel);
   return true;
 }
 
 // Where the wire passes itself at twice the distance, both parallels coincide, and there is no space between them.
-bool ZEOQDPolyOffsetWireEngine::IsAsNarrowAsHair(const Chain& room) const {
+bool ZEOQDPolyOffsetWireEngine::IsWithoutSpace(const Chain& room) const {
   std::vector<ZEOMathPoint2D> places;
   for (const Piece& piece : room.pieces) {
     for (const ZEOMathPoint& point : piece.points) places.push_back(Project(point));
   }
-  return std::abs(2 * ZEOMathGetArea(places)) <= _Hair * room.GetLength();
+  return std::abs(2 * ZEOMathGetArea(places)) <= _Narrowing * room.GetLength();
 }
 
 // If an end of the wire lies within its strip, the parallel passes it. It then begins or ends where it has its distance
@@ -143,7 +143,8 @@ void ZEOQDPolyOffsetWireEngine::Widen(const std::vector<Step>& steps) const {
   for (std::size_t k = 0; k < steps.size(); ++k) {
     const auto& [bar, start, source, riser] = steps[k];
     const ZEOMathVector2D way = ZEOMathDirection2D(steps[(k + 1) % steps.size()].start->position - start->position);
-    corners.push_back({start, _Side * way.GetLeftNormal(), source ? _Hair : 0, source && source->from == source->to});
+    corners.push_back(
+        {start, _Side * way.GetLeftNormal(), source ? _Narrowing : 0, source && source->from == source->to});
   }
   const Corner* before = &corners.back();
   for (const Corner& corner : corners) {
@@ -172,7 +173,7 @@ bool ZEOQDPolyOffsetWireEngine::EndsBesideWire(const Chain& parallel, bool isLas
   const ZEOWire& wire = *_Wires[1];
   const Point end = GetEndOfWire(isLast);
   const ZEOMathVector2D along =
-      ZEOMathDirection2D(FindWayBeside(wire, isLast ? wire.GetNbEdges() : 0, isLast ? -1 : 1));
+      ZEOMathDirection2D(GetDirectionAtVertex(wire, isLast ? wire.GetNbEdges() : 0, isLast ? -1 : 1));
   const ZEOMathPoint2D beside = end.place + _Side * end.offset * along.GetLeftNormal();
   const Joint& joint = isLast ? parallel.joints.back() : parallel.joints.front();
   return Project(joint.point).DistanceTo(beside) < _Tolerance.LargeResolutionForLengthTest();

@@ -162,11 +162,11 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
     for (int position = 1; position <= cells.Size(); ++position) {
       set(position, position < middle ? first : position > middle ? second : middle % 2 == 1 ? source : first);
     }
-  } else if (const auto* way = static_cast<const Source*>(Poly::GetAttribute(vertex))) {
+  } else if (const auto* moved = static_cast<const Source*>(Poly::GetAttribute(vertex))) {
     // Around an end and on the way back, nothing comes from a cell, but later steps need to know how far it moves.
     Source& arc = _Sources.emplace_back();
-    arc.place = way->place;
-    arc.start = arc.end = way->start;
+    arc.place = moved->place;
+    arc.start = arc.end = moved->start;
     for (int position = 1; position <= cells.Size(); ++position) set(position, &arc);
     if (hasBefore || hasAfter) set(hasBefore ? 1 : cells.Size(), source);
   }

@@ -140,14 +140,14 @@ bool ZEOQDPolyOffsetWireEngine::LieOverEachOther(const ZEOPolyBar2D& a, const ZE
 void ZEOQDPolyOffsetWireEngine::JoinStretches() {
   std::vector<Chain> joined;
   for (Chain& chain : _Chains) {
-    if (!joined.empty() && GoesOn(joined.back(), chain)) {
+    if (!joined.empty() && Continues(joined.back(), chain)) {
       Append(joined.back(), std::move(chain));
     } else {
       joined.push_back(std::move(chain));
     }
   }
   _Chains = std::move(joined);
-  if (!_Wires[1]->IsClosed() || _Chains.empty() || !GoesOn(_Chains.back(), _Chains.front())) return;
+  if (!_Wires[1]->IsClosed() || _Chains.empty() || !Continues(_Chains.back(), _Chains.front())) return;
   if (_Chains.size() > 1) {
     Append(_Chains.back(), std::move(_Chains.front()));
     _Chains.erase(_Chains.begin());
@@ -162,7 +162,7 @@ void ZEOQDPolyOffsetWireEngine::JoinStretches() {
   chain.joints.erase(chain.joints.begin());
 }
 
-bool ZEOQDPolyOffsetWireEngine::GoesOn(const Chain& before, const Chain& behind) const {
+bool ZEOQDPolyOffsetWireEngine::Continues(const Chain& before, const Chain& behind) const {
   return !before.isClosed && !behind.isClosed &&
          before.joints.back().point.DistanceTo(behind.joints.front().point) < _Tolerance.ResolutionForLengthTest();
 }

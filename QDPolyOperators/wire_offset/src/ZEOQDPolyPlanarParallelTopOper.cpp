@@ -76,7 +76,7 @@ class ZEOQDPolyPlanarParallelTopExt : public ZEOQDPolyOperTopExt {
   HRESULT MakeParallel(Parallel& parallel, unsigned char rounded, ZEOQDPolyWorkingObjects& working);
   bool HasFarCorners(const ZEOListPtrZEOWire& wires) const;
   HRESULT MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working);
-  void TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const;
+  void OrientAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const;
   std::vector<Parallel> JoinThoseThatMeet(const std::vector<Parallel>& parallels) const;
   void JoinThoseThatPassed(const std::vector<Parallel>& parallels, ZEODisjointSets& groups) const;
   bool DoCross(const ZEOListPtrZEOWire& wires) const;
@@ -263,7 +263,7 @@ class ClosedWires {
   void Build() { _loopAt = _tree.Build(_boxes); }
 
   // Returns the numbers of the wires around this one, except its own.
-  std::set<int> FindAround(const ZEOWire& wire, int own) const {
+  std::set<int> FindAround(const ZEOWire& wire, int number) const {
     ZEOMathPoint inner;
     wire.GetEdge(1)->GetInnerPoint(inner);
     const ZEOMathPoint2D place = _plane.Project(inner);
@@ -272,7 +272,7 @@ class ClosedWires {
     _tree.ForEach([&](const ZEOMathBox& box) { return box.IsContaining(flat, 0.0); },
                   [&](int k) {
                     const Loop& loop = _loops[_loopAt[k]];
-                    if (loop.number != own && loop.around.Get(place) != 0) numbers.insert(loop.number);
+                    if (loop.number != number && loop.around.Get(place) != 0) numbers.insert(loop.number);
                   });
     return numbers;
   }
@@ -294,7 +294,8 @@ class ClosedWires {
 // A distant sharp corner may reach through the parallel of a wire that runs in the other direction. Then all corners
 // are rounded.
 HRESULT ZEOQDPolyPlanarParallelTopExt::MakeCommonParallel(Parallel& parallel, ZEOQDPolyWorkingObjects& working) {
-  if (options.parallelSide != ZEOSideLeft && options.parallelSide != ZEOSideRight) TurnAlike(parallel.sources, working);
+  if (options.parallelSide != ZEOSideLeft && options.parallelSide != ZEOSideRight)
+    OrientAlike(parallel.sources, working);
   const auto isSound = [&] {
     return !parallel.body || !DoCross(GetWires(*parallel.body)) || DoCross(parallel.sources);
   };
@@ -305,7 +306,7 @@ HRESULT ZEOQDPolyPlanarParallelTopExt::MakeCommonParallel(Parallel& parallel, ZE
 
 // Without a side, closed wires grow whatever their orientation. But their parallels can only be joined if they have the
 // same orientation.
-void ZEOQDPolyPlanarParallelTopExt::TurnAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const {
+void ZEOQDPolyPlanarParallelTopExt::OrientAlike(ZEOListPtrZEOWire& wires, ZEOQDPolyWorkingObjects& working) const {
   short first = 0;
   for (ZEOWire*& wire : wires) {
     short sense = 0;

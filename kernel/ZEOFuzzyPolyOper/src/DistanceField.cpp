@@ -190,8 +190,8 @@ int DistanceField::GetWindingNumber(const ZEOMathPoint& point) const {
 // Uses the plane through a place that is perpendicular to the vector from there to the middle of the cell: nothing
 // behind this plane is nearer than the plane itself. So one comparison at the corners is enough for a triangle, and for
 // all triangles in a box.
-bool DistanceField::IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend,
-                              double error, double farthest) const {
+bool DistanceField::IsDistanceGivenBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend,
+                                      double error, double farthest) const {
   const ZEOMathVector way = GetWay(middle, triangle);
   const double radius = middle.DistanceTo(corners[0]), distance = way.Norm(), reach = distance + 2 * radius;
   const ZEOMathVector direction = way / distance;

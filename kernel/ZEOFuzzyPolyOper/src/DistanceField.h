@@ -34,8 +34,8 @@ class DistanceField {
   // distance deviates from a linear function by more than `bend`. The cell has the given corners, and its middle must
   // not lie on the mesh.
   using Corners = std::array<ZEOMathPoint, 8>;
-  bool IsRuledBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend, double error,
-                 double farthest) const;
+  bool IsDistanceGivenBy(int triangle, const ZEOMathPoint& middle, const Corners& corners, double bend, double error,
+                         double farthest) const;
   // `IsFlat` returns whether the mesh around a cell is so flat that the plane of its nearest triangle separates its
   // sides and gives the distance: it stays within `FlatHeight` voxels of the plane, and doesn't end there.
   static constexpr double FlatHeight = 1.8;

@@ -22,8 +22,8 @@ std::vector<char> FindPointsWithin(const VoxelSurface& surface, const DistanceFi
 }
 
 // Inverts the choice for small connected groups of triangles that are all kept (with `kept`), or all removed.
-void TurnSmallGroups(const VoxelSurface& surface, const ZEOPolyMeshBars& bars, bool kept, double smallest,
-                     std::vector<char>& isKept) {
+void InvertSmallGroups(const VoxelSurface& surface, const ZEOPolyMeshBars& bars, bool kept, double smallest,
+                       std::vector<char>& isKept) {
   const int count = bars.GetNbTriangles();
   ZEODisjointSets groups(count);
   for (int half = 0; half < bars.GetNbHalves(); ++half) {
@@ -68,7 +68,7 @@ void KeepSkinSide(VoxelSurface& surface, const DistanceField& field, const SkinB
   std::vector<char> isKept;
   for (const auto& [a, b, c] : surface.corners) isKept.push_back(isWithin[a] || isWithin[b] || isWithin[c]);
   const ZEOPolyMeshBars bars(surface.corners);
-  for (const bool kept : {false, true}) TurnSmallGroups(surface, bars, kept, SmallestGroup * voxelSize, isKept);
+  for (const bool kept : {false, true}) InvertSmallGroups(surface, bars, kept, SmallestGroup * voxelSize, isKept);
   FillPinches(surface, bars, isKept);
 
   for (std::size_t t = 0; t < surface.corners.size(); ++t) {

@@ -28,7 +28,7 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
   std::vector<Place> places{{{}, 0}};
   for (int level = _depth; !places.empty(); --level) {
     const int size = 1 << level;
-    Parallel::ForEach(places.size(), DistanceField::BlockSize, [&](int k) { Judge(places[k], size); });
+    Parallel::ForEach(places.size(), DistanceField::BlockSize, [&](int k) { Classify(places[k], size); });
     std::vector<Place> children;
     for (const Place& place : places) {
       if (_nodes[place.node].state != State::Open) continue;
@@ -45,7 +45,7 @@ bool VoxelTree::Build(const std::function<bool(double share)>& continues) {
 }
 
 // Classifies a cell. Leaves it open if it has to be divided.
-void VoxelTree::Judge(const Place& place, int size) {
+void VoxelTree::Classify(const Place& place, int size) {
   constexpr double Bend = 1, Error = 1.2, Margin = 0.1;
   Node& node = _nodes[place.node];
   DistanceField::Corners corners;
@@ -58,8 +58,8 @@ void VoxelTree::Judge(const Place& place, int size) {
   // along curves, which need small cells there, too.
   const bool isOpen = _border && !_border->IsEmpty();
   const double farthest = isOpen ? HUGE_VAL : _offset + Margin * _voxelSize;
-  const auto isRuled = [&] {
-    return _field.IsRuledBy(node.triangle, middle, corners, Bend * _voxelSize, Error * _voxelSize, farthest);
+  const auto isDistanceGiven = [&] {
+    return _field.IsDistanceGivenBy(node.triangle, middle, corners, Bend * _voxelSize, Error * _voxelSize, farthest);
   };
   // Usually the triangle of the parent cell is enough, and no search for the nearest one is needed.
   const double about = middle.DistanceTo(_field.GetPlace(middle, node.triangle));
@@ -67,9 +67,9 @@ void VoxelTree::Judge(const Place& place, int size) {
     node.state = State::Empty;
     return;
   }
-  const bool isOnSide = !_border && (_side == OffsetSide::Both || node.side == Side::Right);
+  const bool isOnSide = !_border && (_side == OffsetSide::Both || node.side == Side::Requested);
   const bool isOffMesh = about - Error * _voxelSize > radius;
-  if (isOnSide && isOffMesh && about - radius <= _offset && (size == 1 || isRuled())) {
+  if (isOnSide && isOffMesh && about - radius <= _offset && (size == 1 || isDistanceGiven())) {
     node.state = State::Final;
     return;
   }
@@ -92,11 +92,11 @@ void VoxelTree::Judge(const Place& place, int size) {
       node.state = State::Empty;
       return;
     }
-    node.side = Side::Right;
+    node.side = Side::Requested;
   }
   // Small triangles make the offset of a skin end in a smooth line.
   const bool mayEndHere = !hasSides && _border->IsWithin(middle, 2 * radius) && !_border->IsWithin(middle, -2 * radius);
-  if (size == 1 || (!mayEndHere && isRuled())) node.state = State::Final;
+  if (size == 1 || (!mayEndHere && isDistanceGiven())) node.state = State::Final;
 }
 
 ZEOMathPoint VoxelTree::GetPosition(const LatticePoint& point) const {
@@ -199,10 +199,10 @@ LatticePoint Along(int axis, int length) {
 // Visits the vectors from the middle of a cell to its corners (rank 3), to the middles of its bars (2) and sides (1),
 // and to itself (0).
 template <class Visit>
-void ForEachWay(const Visit& visit) {
+void ForEachVector(const Visit& visit) {
   for (int k = 0; k < 27; ++k) visit(LatticePoint{k % 3 - 1, k / 3 % 3 - 1, k / 9 - 1});
 }
-int GetRank(const LatticePoint& way) { return std::abs(way.x) + std::abs(way.y) + std::abs(way.z); }
+int GetRank(const LatticePoint& vector) { return std::abs(vector.x) + std::abs(vector.y) + std::abs(vector.z); }
 
 // Triangulates a side of a cell, which begins at `base`, with the orientation from `u` to `v`. All lengths are in
 // halves of the cell.
@@ -276,17 +276,19 @@ void VoxelTree::GetTetrahedra(const Cell& cell, std::vector<Tetrahedron>& tetrah
 // are none.
 bool VoxelTree::FindSplitBorder(const Cell& cell, Middles& isSplit) const {
   if (cell.size == 1) return false;
-  const auto at = [&](const LatticePoint& way) -> bool& { return isSplit[way.x + 1][way.y + 1][way.z + 1]; };
+  const auto at = [&](const LatticePoint& vector) -> bool& {
+    return isSplit[vector.x + 1][vector.y + 1][vector.z + 1];
+  };
   bool isAnySplit = false;
-  ForEachWay([&](const LatticePoint& way) {
-    if (GetRank(way) != 1 && GetRank(way) != 2) return;
-    if (!IsDivided(cell.low + way * cell.size, cell.size)) return;
+  ForEachVector([&](const LatticePoint& vector) {
+    if (GetRank(vector) != 1 && GetRank(vector) != 2) return;
+    if (!IsDivided(cell.low + vector * cell.size, cell.size)) return;
     isAnySplit = true;
-    at(way) = true;
-    if (GetRank(way) == 2) return;
+    at(vector) = true;
+    if (GetRank(vector) == 2) return;
     // The four bars of a divided side are divided, too.
-    ForEachWay([&](const LatticePoint& bar) {
-      if (GetRank(bar) == 2 && bar.x * way.x + bar.y * way.y + bar.z * way.z == 1) at(bar) = true;
+    ForEachVector([&](const LatticePoint& bar) {
+      if (GetRank(bar) == 2 && bar.x * vector.x + bar.y * vector.y + bar.z * vector.z == 1) at(bar) = true;
     });
   });
   return isAnySplit;

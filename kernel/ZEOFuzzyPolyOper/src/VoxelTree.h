@@ -59,7 +59,7 @@ class VoxelTree {
 
  private:
   enum class State : char { Open, Empty, Final, Divided };
-  enum class Side : char { Unknown, Right };
+  enum class Side : char { Unknown, Requested };
   struct Node {
     int child = 0;  // the first of eight
     int triangle = 0;
@@ -74,7 +74,7 @@ class VoxelTree {
 
   bool IsInside(const ZEOMathPoint& point, int triangle) const;
   FlatSides FindFlatSides(const ZEOMathPoint& middle, int triangle) const;
-  void Judge(const Place& place, int size);
+  void Classify(const Place& place, int size);
   void Divide(const Place& place, int size);
   void Balance();
   void Refine(const LatticePoint& point, int size);

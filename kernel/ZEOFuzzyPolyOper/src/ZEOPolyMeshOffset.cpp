@@ -84,12 +84,12 @@ class TriangleGauge {
     int nearest;  // triangle of the mesh
   };
 
-  ZEOMathVector GetWayFrom(int triangle, const ZEOMathPoint& place) const {
+  ZEOMathVector GetVectorFrom(int triangle, const ZEOMathPoint& place) const {
     return place - _field.GetPlace(place, triangle);
   }
   // Returns the vector to a place from the triangle of the mesh that is nearest to a point of the surface.
   ZEOMathVector GetWay(const ZEOMathPoint& place, int point) const {
-    return GetWayFrom(_surface.nearest[point], place);
+    return GetVectorFrom(_surface.nearest[point], place);
   }
 
   // If something else is nearer than the triangles nearest to the ends, the bar may be too far away on both sides of
@@ -97,7 +97,7 @@ class TriangleGauge {
   bool IsBarTooFar(const Place& start, const Place& end) const {
     Place ridge = {FindRidge(start, end), start.nearest};
     const auto isNear = [&](const Place& place) {
-      return GetWayFrom(place.nearest, ridge.position).SquareNorm() <= _most * _most;
+      return GetVectorFrom(place.nearest, ridge.position).SquareNorm() <= _most * _most;
     };
     if (isNear(start) || isNear(end)) return false;
     return _field.GetDistance(ridge.position, ridge.nearest) > _most || IsBarTooFar(start, ridge) ||
@@ -116,7 +116,7 @@ class TriangleGauge {
     double share = 0.5;
     for (int step = 0; step < NbSteps; ++step) {
       const ZEOMathPoint place = start.position + share * bar;
-      const ZEOMathVector here = GetWayFrom(start.nearest, place), there = GetWayFrom(end.nearest, place);
+      const ZEOMathVector here = GetVectorFrom(start.nearest, place), there = GetVectorFrom(end.nearest, place);
       const double change = (here / here.Norm() - there / there.Norm()) * bar;
       if (!(change > 0)) break;
       share = std::clamp(share + (there.Norm() - here.Norm()) / change, 0.0, 1.0);

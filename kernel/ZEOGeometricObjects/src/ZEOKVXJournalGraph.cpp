@@ -111,7 +111,7 @@ const std::vector<ZEOKVXJournalGraph::End>& ZEOKVXJournalGraph::FindLasts(int st
     }
   }
   std::sort(_Lasts.begin(), _Lasts.end(), [](const End& a, const End& b) { return a.life < b.life; });
-  std::erase_if(_Lasts, [this](const End& end) { return !Answer(end.life); });
+  std::erase_if(_Lasts, [this](const End& end) { return !MarkAsReturned(end.life); });
   return _Lasts;
 }
 
@@ -186,7 +186,7 @@ void ZEOKVXJournalGraph::Trace(bool throughLiving, bool throughCreations) {
     if (_Lives[life].visit == _Walk) continue;
     _Lives[life].visit = _Walk;
     const bool goesOn = throughLiving || IsIntermediate(life);
-    if ((!goesOn || !_Lives[life].isMade) && Answer(life)) _Firsts.lives.push_back(life);
+    if ((!goesOn || !_Lives[life].isMade) && MarkAsReturned(life)) _Firsts.lives.push_back(life);
     if (goesOn) AddMakings(life, throughCreations);
   }
 }
@@ -208,7 +208,7 @@ void ZEOKVXJournalGraph::AddSources(int item) {
 }
 
 // Returns whether the object hasn't been returned by this search yet, whatever its lives, and marks it as returned.
-bool ZEOKVXJournalGraph::Answer(int life) {
+bool ZEOKVXJournalGraph::MarkAsReturned(int life) {
   Life& first = _Lives[_Lives[life].firstLife];
   if (first.answer == _Walk) return false;
   first.answer = _Walk;

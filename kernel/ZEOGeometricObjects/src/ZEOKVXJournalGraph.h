@@ -121,7 +121,7 @@ class ZEOKVXJournalGraph {
   void Trace(bool throughLiving, bool throughCreations = true);
   void AddMakings(int life, bool throughCreations);
   void AddSources(int item);
-  bool Answer(int life);
+  bool MarkAsReturned(int life);
 
   std::vector<Life> _Lives;
   std::vector<Item> _Items;

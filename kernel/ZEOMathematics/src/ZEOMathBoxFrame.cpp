@@ -67,7 +67,7 @@ void RemoveInnerPoints(std::vector<GridPoint>& points) {
     const GridPoint* extreme = nullptr;
     std::int64_t farthest = std::numeric_limits<std::int64_t>::min();
     for (const GridPoint& p : points) {
-      if (const std::int64_t way = x * p.x + y * p.y; way > farthest) farthest = way, extreme = &p;
+      if (const std::int64_t distance = x * p.x + y * p.y; distance > farthest) farthest = distance, extreme = &p;
     }
     extremes.push_back(*extreme);
   }

@@ -60,13 +60,14 @@ void CrossingSweep::Run() {
     _place = vertex->position;
     const SweepLine::Gap gap = _line.Pass(*vertex);
     Pass(*vertex, gap);
-    LookAtNeighbours(gap.below);
-    for (int slot = _line.GetAbove(gap.below); slot != gap.above; slot = _line.GetAbove(slot)) LookAtNeighbours(slot);
+    CompareWithBarAbove(gap.below);
+    for (int slot = _line.GetAbove(gap.below); slot != gap.above; slot = _line.GetAbove(slot))
+      CompareWithBarAbove(slot);
   }
 }
 
 // Compares the bar in this slot with the one above it.
-void CrossingSweep::LookAtNeighbours(int slot) {
+void CrossingSweep::CompareWithBarAbove(int slot) {
   ZEOPolyHalfBar2D *lower = _line.GetBar(slot), *upper = _line.GetBar(_line.GetAbove(slot));
   if (!lower || !upper) return;
   const ZEOPolyVertex2D &lowerEnd = *lower->GetEnd(), &upperEnd = *upper->GetEnd();
@@ -92,8 +93,8 @@ void CrossingSweep::TakeTurn() {
   if (!lower || !upper || _line.GetAbove(lower) != upper) return;
   _line.Exchange(lower, upper);
   Exchange(lower, upper, turn.place);
-  LookAtNeighbours(_line.GetBelow(lower));
-  LookAtNeighbours(upper);
+  CompareWithBarAbove(_line.GetBelow(lower));
+  CompareWithBarAbove(upper);
 }
 
 }  // namespace Planar

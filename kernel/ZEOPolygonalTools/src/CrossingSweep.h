@@ -49,7 +49,7 @@ class CrossingSweep {
     bool operator()(const Turn& a, const Turn& b) const { return way.IsBefore(b.place, a.place); }
   };
 
-  void LookAtNeighbours(int slot);
+  void CompareWithBarAbove(int slot);
   void TakeTurn();
 
   bool _isComplete = true;

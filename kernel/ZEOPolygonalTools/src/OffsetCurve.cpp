@@ -50,7 +50,7 @@ HRESULT OffsetCurve::AddCorners(std::size_t first, std::size_t end, std::vector<
     ShapeCorner(before, side, corner);
     AddElements(corner);
     const HRESULT result =
-        corner.kind == Corner::Inner ? TellInnerCorner(side, corner) : TellOuterCorner(before, side, corner);
+        corner.kind == Corner::Inner ? ReportInnerCorner(side, corner) : ReportOuterCorner(before, side, corner);
     if (result < 0) return result;
     corners.emplace_back(corner.vertices.front(), corner.vertices.back());
   }
@@ -266,15 +266,15 @@ bool OffsetCurve::CrossesItselfOften() const {
     before = &side;
   }
   if (ways.size() <= NbSamples) return false;
-  const auto areApart = [](const Side& way, const Side& other) {
-    const ZEOMathVector2D along = way.from - way.place, toOther = other.place - way.place;
+  const auto areApart = [](const Side& side, const Side& other) {
+    const ZEOMathVector2D along = side.from - side.place, toOther = other.place - side.place;
     return (along ^ toOther) * (along ^ (toOther + 1.1 * (other.from - other.place))) >= 0;
   };
   std::size_t nbCrossings = 0;
   for (std::size_t k = 0; k < NbSamples; ++k) {
     const Side& sample = *ways[k * ways.size() / NbSamples];
     nbCrossings +=
-        std::ranges::count_if(ways, [&](auto* way) { return !areApart(sample, *way) && !areApart(*way, sample); });
+        std::ranges::count_if(ways, [&](auto* side) { return !areApart(sample, *side) && !areApart(*side, sample); });
   }
   return nbCrossings * ways.size() > NbSamples * _sides.size();
 }
@@ -398,7 +398,7 @@ void OffsetCurve::AddElements(Corner& corner) {
   }
 }
 
-HRESULT OffsetCurve::TellInnerCorner(const Side& side, const Corner& corner) const {
+HRESULT OffsetCurve::ReportInnerCorner(const Side& side, const Corner& corner) const {
   for (ZEOPolyVertex2D* vertex : corner.vertices) {
     const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, side.vertex, vertex);
     if (result < 0) return result;
@@ -410,7 +410,7 @@ HRESULT OffsetCurve::TellInnerCorner(const Side& side, const Corner& corner) con
   return S_OK;
 }
 
-HRESULT OffsetCurve::TellOuterCorner(const Side& before, const Side& side, const Corner& corner) const {
+HRESULT OffsetCurve::ReportOuterCorner(const Side& before, const Side& side, const Corner& corner) const {
   ZEORawCollPV cells = {corner.vertices.front()};
   for (std::size_t k = 0; k < corner.bars.size(); ++k) {
     cells.Append(corner.bars[k]);

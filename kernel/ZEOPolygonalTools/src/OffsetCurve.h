@@ -120,8 +120,8 @@ class OffsetCurve {
   ZEOMathPoint2D GetSharpCorner(const Side& before, const Side& side, bool isSmooth) const;
 
   void AddElements(Corner& corner);
-  HRESULT TellInnerCorner(const Side& side, const Corner& corner) const;
-  HRESULT TellOuterCorner(const Side& before, const Side& side, const Corner& corner) const;
+  HRESULT ReportInnerCorner(const Side& side, const Corner& corner) const;
+  HRESULT ReportOuterCorner(const Side& before, const Side& side, const Corner& corner) const;
   // Returns the first error of an observer.
   template <class... Arguments>
   HRESULT Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...), Arguments... arguments) const;

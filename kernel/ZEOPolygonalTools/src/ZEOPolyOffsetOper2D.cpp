@@ -252,9 +252,9 @@ void BridgeBays(Outlines& outlines, const Planar::OffsetStep& step, double outwa
       return std::abs(step.GetOffset(*bar, &vertex, rule));
     };
     const double first = getOffset(before.first, start), last = getOffset(behind.last, end);
-    const double own = std::max(getOffset(before.last, middle), getOffset(behind.first, middle));
+    const double offset = std::max(getOffset(before.last, middle), getOffset(behind.first, middle));
     const double reach = std::lerp(first, last, std::clamp(in * mouth / square, 0.0, 1.0));
-    return 2 * square <= step.gap * std::min(first, last) && own < reach + std::abs(turn) / std::sqrt(square);
+    return 2 * square <= step.gap * std::min(first, last) && offset < reach + std::abs(turn) / std::sqrt(square);
   };
   for (Outline& outline : outlines) {
     Outline kept;
@@ -283,18 +283,18 @@ HRESULT ZEOPolyOffsetOper2D::Run(double distance, ZEOPolyOffsetRule2D& rule, ZEO
     if (!moved) reach = FindReachOfSteps(outlines, step, rule);
     if (reach - step.done < least) break;
     BridgeBays(outlines, step, outwards, rule);
-    double way = std::min(std::max({FindStep(outlines, outwards), step.done / 2, least}), reach - step.done);
-    if (3 * way >= std::abs(step.distance)) break;
-    const bool isInPieces = rule.IsOffsetConstant() && GetMeanLength(outlines) > 8 * way;
-    if (isInPieces) way = std::abs(step.distance) / 3;
-    const Planar::OffsetStep part{std::copysign(way, distance), std::min(way / 10, rule.GetGap() / 8), step.done, false,
-                                  isInPieces};
+    double length = std::min(std::max({FindStep(outlines, outwards), step.done / 2, least}), reach - step.done);
+    if (3 * length >= std::abs(step.distance)) break;
+    const bool isInPieces = rule.IsOffsetConstant() && GetMeanLength(outlines) > 8 * length;
+    if (isInPieces) length = std::abs(step.distance) / 3;
+    const Planar::OffsetStep part{std::copysign(length, distance), std::min(length / 10, rule.GetGap() / 8), step.done,
+                                  false, isInPieces};
     const HRESULT result = Move(outlines, part, rule, offset);
     if (result < 0) return result;
     outlines = GetOutlines(*offset);
     moved.reset(std::exchange(offset, nullptr));
     step.distance -= part.distance;
-    step.done += way;
+    step.done += length;
   }
   return Move(outlines, step, rule, offset);
 }

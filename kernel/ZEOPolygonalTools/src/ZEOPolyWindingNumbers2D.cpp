@@ -51,10 +51,10 @@ int ZEOPolyWindingNumbers2D::Get(const ZEOMathPoint2D& place) const {
 ZEOPolyWindingNumbers2D::Sides ZEOPolyWindingNumbers2D::GetSides(const ZEOMathPoint2D& from,
                                                                  const ZEOMathPoint2D& to) const {
   const ZEOPolyExactArithmetic exact(2);
-  ZEOMathBox way;
-  for (const ZEOMathPoint2D& end : {from, to}) way.Add({end.GetX(), end.GetY(), 0});
+  ZEOMathBox barBox;
+  for (const ZEOMathPoint2D& end : {from, to}) barBox.Add({end.GetX(), end.GetY(), 0});
   std::vector<double> places = {0, 1};  // positions of bars along the segment
-  _boxes.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(way); },
+  _boxes.ForEach([&](const ZEOMathBox& box) { return box.IsIntersecting(barBox); },
                  [&](int k) {
                    const auto& [start, end] = _bars[k];
                    const int before = exact.Orient2D(from, to, start), behind = exact.Orient2D(from, to, end);

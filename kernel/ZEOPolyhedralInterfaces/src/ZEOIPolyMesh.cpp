@@ -139,8 +139,8 @@ unsigned char ZEOIPolyMesh::HasVertexNormals() const { return _arrays->HasNormal
 
 HRESULT ZEOIPolyMesh::GetVertexNormal(int vertex, ZEOMathVector& normal) const {
   if (!HasVertexNormals() || !_arrays->HasVertex(vertex)) return E_FAIL;
-  const ZEOMathVector& own = _arrays->GetNormals()[vertex];
-  normal = _normalsFlipped ? -own : own;
+  const ZEOMathVector& stored = _arrays->GetNormals()[vertex];
+  normal = _normalsFlipped ? -stored : stored;
   return S_OK;
 }
 

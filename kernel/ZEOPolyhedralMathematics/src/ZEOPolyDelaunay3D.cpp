@@ -171,8 +171,8 @@ bool ZEOPolyDelaunay3D::IsInSphere(const Cell& cell, const Place& place) const {
   ZEOPolyFixedInteger<4> exactSum;
   for (int k = 0; k < 4; ++k) {
     const auto& [a, b, c] = Opposite[k];
-    const std::array<Int128, 3>& own = exact[k];
-    exactSum += ZEOPolyFixedInteger<2>(own[0] * own[0] + own[1] * own[1] + own[2] * own[2]) *
+    const std::array<Int128, 3>& vector = exact[k];
+    exactSum += ZEOPolyFixedInteger<2>(vector[0] * vector[0] + vector[1] * vector[1] + vector[2] * vector[2]) *
                 ZEOPolyFixedInteger<2>(Determinant(exact[a], exact[b], exact[c]));
   }
   return exactSum.Sign() > 0;

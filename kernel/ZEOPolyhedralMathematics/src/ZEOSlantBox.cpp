@@ -22,8 +22,8 @@ ZEOSlantBox ZEOSlantBox::Around(std::span<const ZEOMathPoint> points, double mar
   const double rounding = 2e-15 * along.Norm();  // below this width, the direction of `across` isn't reliable
   along.Normalize();
   for (const ZEOMathPoint& point : points) {
-    const ZEOMathVector way = point - points[0], own = way - (way * along) * along;
-    if (own.SquareNorm() > across.SquareNorm()) across = own;
+    const ZEOMathVector way = point - points[0], perpendicular = way - (way * along) * along;
+    if (perpendicular.SquareNorm() > across.SquareNorm()) across = perpendicular;
   }
   if (across.Norm() > rounding) {
     across.Normalize();

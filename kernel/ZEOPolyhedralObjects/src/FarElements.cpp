@@ -155,7 +155,7 @@ void EraseFarElements(ZEOBVHTree::Elements& elements, Elements others, double ma
   std::erase_if(elements, [&](const ZEOBVHTree::Element& element) {
     const auto isFar = [&](const ZEOMathPoint& corner) { return getHeight(corner) < plane - limit; };
     if (std::ranges::all_of(element.p, isFar)) return true;
-    const ZEOMathBox own = element.GetBox();
-    return own.SquareDistanceTo(ofOthers) > limit * limit || !cells.AreTouchedBy(own);
+    const ZEOMathBox box = element.GetBox();
+    return box.SquareDistanceTo(ofOthers) > limit * limit || !cells.AreTouchedBy(box);
   });
 }

@@ -78,13 +78,13 @@ std::vector<ZEOPolyBarChain> ZEOPolyJoinBars(const std::vector<ZEOPolyBarSide>& 
 
   // Appends the vertices of the chain from a bar through one of its ends. Returns false if the chain comes back to the
   // bar.
-  const auto follow = [&](int from, ZEORawCollint& way) {
-    way.Append(ends.GetVertex(from));
+  const auto follow = [&](int from, ZEORawCollint& chain) {
+    chain.Append(ends.GetVertex(from));
     for (int end = ends.GetNext(from); end != None; end = ends.GetNext(end)) {
       if (end / 2 == from / 2) return false;
       isUsed[end / 2] = true;
       end ^= 1;
-      way.Append(ends.GetVertex(end));
+      chain.Append(ends.GetVertex(end));
     }
     return true;
   };

@@ -131,10 +131,11 @@ class BodyCopy {
     if (!IsSelected(vertex)) return;
     ZEORef<ZEOPolyPoint> point;
     ZEOMathPoint position;
-    const ZEOIPolyPoint* own = ZEOPolyGetOwnPoint(*vertex);
+    const ZEOIPolyPoint* ownPoint = ZEOPolyGetOwnPoint(*vertex);
     const ZEOPolyVertexPointIterator any(vertex);
-    if (!own && !any.End() && !HasSelectedEdgeOrFace(*vertex)) own = any.GetPoint();
-    if (own && own->GetPosition(position) == S_OK) point = ZEORef<ZEOPolyPoint>(ZEOPolyPoint::New(Move(position)));
+    if (!ownPoint && !any.End() && !HasSelectedEdgeOrFace(*vertex)) ownPoint = any.GetPoint();
+    if (ownPoint && ownPoint->GetPosition(position) == S_OK)
+      point = ZEORef<ZEOPolyPoint>(ZEOPolyPoint::New(Move(position)));
     _cells.Insert(vertex, _copy->MakeVertex(point.Get()));
   }
 

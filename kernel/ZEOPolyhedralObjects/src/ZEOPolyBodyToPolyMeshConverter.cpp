@@ -66,9 +66,9 @@ class Joiner {
       join(line.GetVertexId(last), NumberOf(*edge.GetEndVertex()));
       std::vector<int>& inside = NumbersInside(edge, last - 2);
       for (int rank = 2; rank < last; ++rank) {
-        int own = 0;
+        int newNumber = 0;
         const bool fits = static_cast<int>(inside.size()) == last - 2;
-        join(line.GetVertexId(rank), fits ? inside[rank - 2] : own);
+        join(line.GetVertexId(rank), fits ? inside[rank - 2] : newNumber);
       }
     }
     return image;

@@ -52,13 +52,13 @@ ZEOPolyMeshBars::ZEOPolyMeshBars(const ZEOPolyMeshBars& all, std::span<const int
     return place < std::ssize(triangles) && triangles[place] == triangle;
   };
   Parallel::ForRanges(GetNbTriangles(), [&](int begin, int end) {
-    for (int own = begin; own < end; ++own) {
-      _ids[own] = all.GetTriangleId(triangles[own]);
-      _corners[own] = all._corners[triangles[own]];
+    for (int place = begin; place < end; ++place) {
+      _ids[place] = all.GetTriangleId(triangles[place]);
+      _corners[place] = all._corners[triangles[place]];
       for (int side = 0; side < 3; ++side) {
-        int next = all._around[3 * triangles[own] + side];
+        int next = all._around[3 * triangles[place] + side];
         while (!isIn(TriangleOf(next))) next = all._around[next];
-        _around[3 * own + side] = 3 * placeOf[TriangleOf(next)] + next % 3;
+        _around[3 * place + side] = 3 * placeOf[TriangleOf(next)] + next % 3;
       }
     }
   });

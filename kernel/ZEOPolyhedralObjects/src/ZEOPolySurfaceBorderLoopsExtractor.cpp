@@ -69,16 +69,16 @@ HRESULT ZEOPolySurfaceBorderLoopsExtractor::FindLoops(const ZEOPolyMeshBars& bar
 std::vector<ZEOPolySurfaceBorderLoopsExtractor::Loop> ZEOPolySurfaceBorderLoopsExtractor::CutAtRepeatedVertices(
     const ZEOPolyMeshBars& bars, const Loop& loop) {
   std::vector<Loop> parts;
-  Loop way;
+  Loop path;
   std::unordered_map<int, std::size_t> placeOf;  // of the vertices at which the bars of the path start
   for (const int half : loop) {
-    placeOf[bars.GetStart(half)] = way.size();
-    way.push_back(half);
+    placeOf[bars.GetStart(half)] = path.size();
+    path.push_back(half);
     const auto again = placeOf.find(bars.GetEnd(half));
     if (again == placeOf.end()) continue;
-    const auto begin = way.begin() + static_cast<std::ptrdiff_t>(again->second);
-    parts.emplace_back(begin, way.end());
-    way.erase(begin, way.end());
+    const auto begin = path.begin() + static_cast<std::ptrdiff_t>(again->second);
+    parts.emplace_back(begin, path.end());
+    path.erase(begin, path.end());
     for (const int cut : parts.back()) placeOf.erase(bars.GetStart(cut));
   }
   return parts;

@@ -43,24 +43,24 @@ void ZEOPolySkinNesting::AddMesh(const ZEOIPolyMesh& mesh, short orientation) {
 ZEOPolySkinNesting::Measure ZEOPolySkinNesting::MeasureMesh(const ZEOPolyMeshView& view) const {
   const auto ofRanges =
       Parallel::CollectFromRanges<Measure>(view.count, [&](int begin, int end, std::vector<Measure>& found) {
-        Measure own;
+        Measure measure;
         for (int k = begin; k < end; ++k) {
           const auto [i, j, l] = view.GetVertices(view.GetTriangleId(k));
           const ZEOMathPoint &a = view.position[i], &b = view.position[j], &c = view.position[l];
           const ZEOMathVector across = (b - a) ^ (c - a);
-          own.volume += (a - _origin) * across / 6;
-          own.area += across.Norm() / 2;
-          own.box.Add(a);
-          own.box.Add(b);
-          own.box.Add(c);
+          measure.volume += (a - _origin) * across / 6;
+          measure.area += across.Norm() / 2;
+          measure.box.Add(a);
+          measure.box.Add(b);
+          measure.box.Add(c);
         }
-        found.push_back(own);
+        found.push_back(measure);
       });
   Measure whole;
-  for (const Measure& own : ofRanges) {
-    whole.box.Add(own.box);
-    whole.volume += own.volume;
-    whole.area += own.area;
+  for (const Measure& measure : ofRanges) {
+    whole.box.Add(measure.box);
+    whole.volume += measure.volume;
+    whole.area += measure.area;
   }
   return whole;
 }

@@ -129,12 +129,12 @@ void Cutter::FindBestSteps() {
       if (i == 0 && j == 0) rung.cost = {0, 0};
       const auto step = [&](const Rung& last, int line, const Piece& piece, double sign) {
         rung.normal[line] = sign * piece.normal;
-        for (const int way : {0, 1}) {
-          double cost = last.cost[way] + piece.cost;
-          if (_costOfFolds > 0) cost += _costOfFolds * GetFoldedArea(last.normal[way], rung.normal[line]);
+        for (const int lastLine : {0, 1}) {
+          double cost = last.cost[lastLine] + piece.cost;
+          if (_costOfFolds > 0) cost += _costOfFolds * GetFoldedArea(last.normal[lastLine], rung.normal[line]);
           if (cost >= rung.cost[line]) continue;
           rung.cost[line] = cost;
-          cameAlongFirst[line] = way == 0;
+          cameAlongFirst[line] = lastLine == 0;
         }
       };
       if (j > row.low) step(best[j - 1 - row.low], 1, MakePiece(_second[j - 1], _second[j], _first[i]), -1);

@@ -127,9 +127,9 @@ int JoinAtEdges(std::vector<OrderFinder*> edges, ZEODisjointSets& sets, bool wit
     const OrderFinder::BestOrders* best = nullptr;
     std::size_t next = 0;
     for (std::size_t k = 0; k < edges.size() && (!best || best->cost > 0); ++k) {
-      const OrderFinder::BestOrders& own = edges[k]->FindBest(sets);
-      if (best && std::pair(own.cost, own.joints.size()) >= std::pair(best->cost, best->joints.size())) continue;
-      best = &own;
+      const OrderFinder::BestOrders& orders = edges[k]->FindBest(sets);
+      if (best && std::pair(orders.cost, orders.joints.size()) >= std::pair(best->cost, best->joints.size())) continue;
+      best = &orders;
       next = k;
     }
     edges.erase(edges.begin() + next);

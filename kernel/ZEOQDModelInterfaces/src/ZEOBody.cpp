@@ -14,22 +14,22 @@ struct ZEOBody::Table {
   ZEOObjectNumbers rank;
   int size = 0;
 
-  void Add(const ZEOTopology& topology, int own) {
+  void Add(const ZEOTopology& topology, int domainRank) {
     int& known = rank[topology];
-    if (known == Several || known == own) return;
+    if (known == Several || known == domainRank) return;
     if (known == 0) {
       ++size;
     } else {
-      own = Several;
+      domainRank = Several;
     }
-    known = own;
+    known = domainRank;
     if (const auto* domain = ZEOKVXCast<ZEODomain>(&topology)) {
-      for (ZEOCell* cell : domain->GetOrientedCells()) Add(*cell, own);
+      for (ZEOCell* cell : domain->GetOrientedCells()) Add(*cell, domainRank);
     } else if (const auto* edge = ZEOKVXCast<ZEOEdge>(&topology)) {
-      if (edge->GetStartVertex()) Add(*edge->GetStartVertex(), own);
-      if (edge->GetEndVertex()) Add(*edge->GetEndVertex(), own);
+      if (edge->GetStartVertex()) Add(*edge->GetStartVertex(), domainRank);
+      if (edge->GetEndVertex()) Add(*edge->GetEndVertex(), domainRank);
     } else if (const auto* cell = ZEOKVXCast<ZEOCell>(&topology)) {
-      for (ZEODomain* held : cell->GetDomains()) Add(*held, own);
+      for (ZEODomain* held : cell->GetDomains()) Add(*held, domainRank);
     }
   }
 };
@@ -115,13 +115,13 @@ void ZEOBody::ChangeHolders(bool structure) {
 // Building the table costs as much as one upward walk for each of its entries, so it is built only once the number of
 // queries since the latest change approaches that. Thus both many queries and many changes stay cheap. The size of the
 // first table is estimated from the cells: a face has a loop, and shares some edges and vertices with its neighbours.
-const ZEOBody::Table* ZEOBody::AskTable() const {
+const ZEOBody::Table* ZEOBody::GetTable() const {
   constexpr int entriesPerQuestion = 8, few = 32, entriesPerCell = 5;
   if (_table || ++_nbQuestions <= few) return _table.get();
   if (_tableSize == 0) _tableSize = entriesPerCell * CountCells(*this);
   if (_nbQuestions > _tableSize / entriesPerQuestion) {
     _table = std::make_unique<Table>();
-    for (int own = 1; own <= GetNbDomains(); ++own) _table->Add(*GetDomain(own), own);
+    for (int rank = 1; rank <= GetNbDomains(); ++rank) _table->Add(*GetDomain(rank), rank);
     _tableSize = _table->size;
   }
   return _table.get();
@@ -166,7 +166,7 @@ HRESULT ZEOBody::GetHighestDimension(short& dimension, unsigned char& homogeneou
 unsigned char ZEOBody::IsUsable() const { return GetNbDomains() > 0; }
 
 unsigned char ZEOBody::IsHolding(const ZEOTopology& topology) const {
-  if (const Table* table = AskTable()) return table->rank.Get(topology) != 0;
+  if (const Table* table = GetTable()) return table->rank.Get(topology) != 0;
   auto any = [](const ZEODomain&) { return true; };
   return FindOwnDomain(*this, topology, any);
 }
@@ -178,7 +178,7 @@ int ZEOBody::GetNbUses(const ZEOCell& cell) const {
 }
 
 ZEODomain* ZEOBody::GetSingleDomain(const ZEOCell& cell) const {
-  if (const Table* table = AskTable()) return GetDomain(table->rank.Get(cell));
+  if (const Table* table = GetTable()) return GetDomain(table->rank.Get(cell));
   const ZEODomain* single = nullptr;
   auto isSecond = [&single](const ZEODomain& domain) {
     if (!single) single = &domain;

@@ -87,9 +87,9 @@ std::vector<unsigned char> ZEODisconnectEngine::FindOuterBoundaries() {
     const bool isOneSkin = part.size() == 2;
     std::pair<double, int> least(std::numeric_limits<double>::max(), part[0]);
     for (const int k : part) {
-      const Boundary& own = _Boundaries[k];
-      areOuter[k] = !isOneSkin || IsMatterInsideCB(own.skins, own.orientations) > 0;
-      if (!isOneSkin) least = std::min(least, {GetVolumeInsideCB(own.skins, own.orientations), k});
+      const Boundary& boundary = _Boundaries[k];
+      areOuter[k] = !isOneSkin || IsMatterInsideCB(boundary.skins, boundary.orientations) > 0;
+      if (!isOneSkin) least = std::min(least, {GetVolumeInsideCB(boundary.skins, boundary.orientations), k});
     }
     if (!isOneSkin) areOuter[least.second] = 0;
   }

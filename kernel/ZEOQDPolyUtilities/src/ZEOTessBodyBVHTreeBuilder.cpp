@@ -19,13 +19,13 @@ bool Add(ZEOCell& cell, ZEOKVXTessBody& tessellation, ZEOBVHElements& elements) 
     if (vertex->GetPoint(position) != S_OK) return false;
     elements.AddPoint(&cell, position);
   } else if (auto* edge = ZEOKVXCast<ZEOEdge>(&cell)) {
-    const ZEOGeoPolyCurve* own = edge->GetPolyCurve();
-    ZEORef<ZEOIPolyCurve> curve = ZEORef<ZEOIPolyCurve>::Share(own ? own->GetPolyCurve() : nullptr);
+    const ZEOGeoPolyCurve* geoCurve = edge->GetPolyCurve();
+    ZEORef<ZEOIPolyCurve> curve = ZEORef<ZEOIPolyCurve>::Share(geoCurve ? geoCurve->GetPolyCurve() : nullptr);
     if (!curve && tessellation.GetPolyCurve(*edge, curve.Out(), orientation) < 0) return false;
     elements.AddCurve(&cell, *curve);
   } else if (auto* face = ZEOKVXCast<ZEOFace>(&cell)) {
-    if (const ZEOGeoPolySurface* own = face->GetPolySurface()) {
-      elements.AddMesh(&cell, *own->GetMesh());
+    if (const ZEOGeoPolySurface* surface = face->GetPolySurface()) {
+      elements.AddMesh(&cell, *surface->GetMesh());
       return true;
     }
     ZEORef<ZEOIPolySurface> surface;

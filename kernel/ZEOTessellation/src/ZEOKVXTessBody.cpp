@@ -103,8 +103,8 @@ const ZEOKVXTessBody::Cache::Edge& ZEOKVXTessBody::Cache::GetEdge(ZEOEdge& edge)
 
 ZEOKVXTessBody::Cache::Edge ZEOKVXTessBody::Cache::MakeEdge(const ZEOEdge& edge) {
   short orientation = 1;
-  if (const ZEOGeoPolyCurve* own = edge.GetPolyCurve(&orientation)) {
-    return {ZEORef<ZEOIPolyCurve>::Share(own->GetPolyCurve()), orientation};
+  if (const ZEOGeoPolyCurve* curve = edge.GetPolyCurve(&orientation)) {
+    return {ZEORef<ZEOIPolyCurve>::Share(curve->GetPolyCurve()), orientation};
   }
   const std::optional<ZEOTessStretch> stretch = ZEOTessStretch::Of(edge);
   if (!stretch) return Edge();
@@ -144,12 +144,12 @@ const ZEOTessFaceMesh& ZEOKVXTessBody::Cache::GetFace(ZEOFace& face) {
 }
 
 ZEOTessFaceMesh ZEOKVXTessBody::Cache::TakeOwnMesh(const ZEOFace& face) const {
-  ZEOTessFaceMesh own;
-  own.surface = ZEORef<ZEOIPolySurface>::Share(face.GetPolySurface()->GetPolySurface());
-  ZEOIPolyMesh* mesh = own.surface->GetMesh();
+  ZEOTessFaceMesh faceMesh;
+  faceMesh.surface = ZEORef<ZEOIPolySurface>::Share(face.GetPolySurface()->GetPolySurface());
+  ZEOIPolyMesh* mesh = faceMesh.surface->GetMesh();
   const ZEOListPtrZEOCell edges = face.GetCells(1);
   const auto addVertex = [&](const ZEOVertex* vertex, int meshVertex) {
-    own.vertices.emplace_back(vertex, ZEORef(ZEOPolySurfaceVertex::New(mesh, meshVertex)));
+    faceMesh.vertices.emplace_back(vertex, ZEORef(ZEOPolySurfaceVertex::New(mesh, meshVertex)));
   };
   for (const ZEOCell* cell : edges) {
     const ZEOEdge& edge = *ZEOKVXCast<ZEOEdge>(cell);
@@ -160,16 +160,16 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::TakeOwnMesh(const ZEOFace& face) const {
     const int first = line->GetVertexId(1), last = line->GetVertexId(line->GetNbVertices());
     addVertex(edge.GetStartVertex(), orientation == -1 ? last : first);
     addVertex(edge.GetEndVertex(), orientation == -1 ? first : last);
-    own.lines.emplace_back(&edge, std::move(line));
+    faceMesh.lines.emplace_back(&edge, std::move(line));
   }
   for (const ZEOCell* cell : face.GetCells(0)) {
     const ZEOVertex& vertex = *ZEOKVXCast<ZEOVertex>(cell);
     const auto* onFace = ZEOKVXCast<ZEOPoint>(vertex.GetPointOnFace(face));
     ZEOIPolyPoint* point = onFace ? onFace->GetPolyPoint() : nullptr;
-    if (ZEOPolySurfaceVertex* own = point ? point->CastToSurfaceVertex() : nullptr)
-      addVertex(&vertex, own->GetVertexId());
+    if (ZEOPolySurfaceVertex* surfaceVertex = point ? point->CastToSurfaceVertex() : nullptr)
+      addVertex(&vertex, surfaceVertex->GetVertexId());
   }
-  return own;
+  return faceMesh;
 }
 
 ZEOTessFaceMesh ZEOKVXTessBody::Cache::MakeMesh(const ZEOFace& face) {
@@ -192,8 +192,8 @@ ZEOTessFaceMesh ZEOKVXTessBody::Cache::MakeMesh(const ZEOFace& face) {
 }
 
 const ZEOKVXTessellateParam& ZEOKVXTessBody::Cache::GetParameters(const ZEOFace& face) const {
-  const auto own = _OwnParameters.find(&face);
-  return own != _OwnParameters.end() ? own->second : _Parameters;
+  const auto found = _OwnParameters.find(&face);
+  return found != _OwnParameters.end() ? found->second : _Parameters;
 }
 
 void ZEOKVXTessBody::Cache::SetParameters(ZEOFace& face, const ZEOKVXTessellateParam& parameters) {

@@ -272,10 +272,10 @@ ZEOGeometry* ZEOGeometryCloner::CopyCouplingCurve(const ZEOGeoPolyCouplingCurve&
 
 ZEOGeometry* ZEOGeometryCloner::CopyRevolutionSurface(const ZEOSurface& surface) {
   ZEOMathAxis axis;
-  ZEOSurLimits own;
+  ZEOSurLimits unscaled;
   surface.GetAxis(axis);
-  surface.GetLimits(own);
-  const ZEOSurLimits limits = ScaleLimits(surface, own);
+  surface.GetLimits(unscaled);
+  const ZEOSurLimits limits = ScaleLimits(surface, unscaled);
   if (!_IsIdentity) axis = _Transformation * axis;
   if (const auto* cylinder = ZEOKVXCast<ZEOCylinder>(&surface)) {
     return _Target.CreateCylinder(axis, _Ratio * cylinder->GetRadius(), limits.vmin, limits.vmax, limits.umin,

@@ -23,7 +23,7 @@ bool IsPolyhedral(const ZEOGeometry& geometry) {
            ZEOKVXCast<ZEOGeoPolyPointOnSurface>(&geometry) || ZEOKVXCast<ZEOGeoPolyBody>(&geometry);
   }
   const ZEOCell* cell = ZEOKVXCast<ZEOCell>(topology);
-  if (const ZEOGeometry* own = cell ? cell->GetGeometry() : nullptr) return IsPolyhedral(*own);
+  if (const ZEOGeometry* geometry = cell ? cell->GetGeometry() : nullptr) return IsPolyhedral(*geometry);
   const ZEOCell* first = GetFirstCell(*topology);  // also for a volume, which has no geometry of its own
   return first ? IsPolyhedral(*first) : topology->IsMadePolyhedral();
 }

@@ -97,7 +97,7 @@ int ZEOQDPolyCavityExtractTopExt::RunOperator() {
     _Run.way = way;
     code = ComputeOnWay(result);
     isTrial = way.isTrial && !_Run.healedOperand;
-    if (isTrial) TellHowTrialEnds(result, &way == &ways.back());
+    if (isTrial) TraceResultOfTrial(result, &way == &ways.back());
     if (result || !isTrial || HasBeenInterrupted()) break;
   }
   if (!result) return code < 0 ? E_FAIL : FailWithoutCavity();
@@ -128,12 +128,12 @@ ZEOQDPolyCavityExtractTopExt::WorkingBodiesScope::~WorkingBodiesScope() {
   run._Temporary.RemoveAll();
 }
 
-bool ZEOQDPolyCavityExtractTopExt::IsFlowAsked() const {
+bool ZEOQDPolyCavityExtractTopExt::IsFlowRequested() const {
   return options.flowBox || options.flowPartition.Size() + options.flowSides.Size() > 0 ||
          (_Run.isWrapping && Variables::ZEOQDPolyCavityExtract_FlowBoxOnTheFly != 0);
 }
 
-bool ZEOQDPolyCavityExtractTopExt::IsExteriorWrapAsked() const {
+bool ZEOQDPolyCavityExtractTopExt::IsExteriorWrapRequested() const {
   return options.exteriorWrap || Variables::ZEOQDPolyCavityExtract_FullPartitionMode == 2;
 }
 
@@ -174,7 +174,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::CompleteHealing(ZEOBody*& partition) {
   return ReplaceWorkingOperand(*partition) < 0 ? E_FAIL : MakePartition(partition);
 }
 
-void ZEOQDPolyCavityExtractTopExt::TellHowTrialEnds(const ZEOBody* result, bool isLast) {
+void ZEOQDPolyCavityExtractTopExt::TraceResultOfTrial(const ZEOBody* result, bool isLast) {
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   if (result) {
     out << " PolyCavityExtract SUCCEEDED by tolerant PolyBoolean (no PreciseWrap inside) !\n"
@@ -196,7 +196,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::MakePartition(ZEOBody*& partition) {
 
 std::unique_ptr<ZEOQDPolyPartitionCavityEngine> ZEOQDPolyCavityExtractTopExt::CreateEngine(ZEOBody& partition) {
   ZEOSoftwareConfiguration* configuration = GetSoftwareConfiguration();
-  if (!IsFlowAsked()) {
+  if (!IsFlowRequested()) {
     return std::make_unique<ZEOQDPolyPartitionCavityEngine>(*this, _ContainersAndLids, _PolyFactory, partition,
                                                             configuration);
   }
@@ -226,8 +226,8 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::BuildFlowBoxOnTheFly() {
 void ZEOQDPolyCavityExtractTopExt::ComputeCavities(ZEOBody& partition, ZEOBody*& result) {
   const std::unique_ptr<ZEOQDPolyPartitionCavityEngine> created = CreateEngine(partition);
   ZEOQDPolyPartitionCavityEngine& engine = *created;
-  engine._ExteriorWrap = IsExteriorWrapAsked();
-  engine._HasMatter = IsMatterAsked();
+  engine._ExteriorWrap = IsExteriorWrapRequested();
+  engine._HasMatter = IsMatterRequested();
   engine._KeepOnlyLidCavities = options.keepsOnlyLidCavities;
   engine._OpenCavitiesWithNoLids = _OpenCavitiesWithNoLids;
   engine._VolumeJournalMode = _VolumeJournalMode;

@@ -115,9 +115,9 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   void DumpFollowUps(ZEOKVXOutput& out) const;
 
   void ForceConformalVolumes(int value);
-  bool IsFlowAsked() const;
-  bool IsExteriorWrapAsked() const;
-  bool IsMatterAsked() const;
+  bool IsFlowRequested() const;
+  bool IsExteriorWrapRequested() const;
+  bool IsMatterRequested() const;
 
   // How space is divided: by the healing, which closes what touches, or by the precise wrap, which also closes larger
   // openings and gaps. With both, the wrap completes the healing.
@@ -130,7 +130,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   std::vector<Way> ChooseWays();
   HRESULT ComputeOnWay(ZEOBody*& result);
   HRESULT CompleteHealing(ZEOBody*& partition);
-  static void TellHowTrialEnds(const ZEOBody* result, bool isLast);
+  static void TraceResultOfTrial(const ZEOBody* result, bool isLast);
   ZEOBody* BuildFlowBoxOnTheFly();
   HRESULT MakePartition(ZEOBody*& partition);
   std::unique_ptr<ZEOQDPolyPartitionCavityEngine> CreateEngine(ZEOBody& partition);
@@ -158,7 +158,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
   HRESULT ImprintContactZonesInOperand();
 
   // Lids
-  bool AreLidsAsked() const;
+  bool AreLidsRequested() const;
   static ZEOListPtrZEOFace GetShellFaces(const ZEOBody& body);
   void CollectLidFaces(const ZEOBody& body, const ZEOKVXJournalList& tessellation);
   ZEOListPtrZEOFace AnalyzeLidFacesFromBody(const ZEOBody& body);
@@ -166,7 +166,7 @@ class ZEOQDPolyCavityExtractTopExt : public ZEOQDPolyWrappingOperTopExt {
 
   // The partition of space
   HRESULT HealAndFillWorkingOperand(ZEOBody*& healed);
-  bool IsPartitionAsked() const;
+  bool IsPartitionRequested() const;
   HRESULT RunPreciseWrap(ZEOBody*& partition);
   void SetSizes(ZEOMshRWTPolyPreciseWrap& wrap) const;
   HRESULT TakeResultOf(ZEOMshRWTPolyPreciseWrap& wrap, ZEOBody*& partition);

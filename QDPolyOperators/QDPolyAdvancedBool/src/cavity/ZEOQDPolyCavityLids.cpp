@@ -12,7 +12,7 @@
 #include "ZEOQDPolyUtilities/ZEOQDPolyDebugTools.h"
 #include "framework/ZEOQDPolyVariables.h"
 
-bool ZEOQDPolyCavityExtractTopExt::AreLidsAsked() const {
+bool ZEOQDPolyCavityExtractTopExt::AreLidsRequested() const {
   return _Run.way.wraps && ZEOQDPolyVariables::ZEOQDPolyCavityExtract_KeepAllCavitiesMode < 0;
 }
 
@@ -68,8 +68,8 @@ ZEOListPtrZEOFace ZEOQDPolyCavityExtractTopExt::AnalyzeLidFacesFromBody(const ZE
 
 // Sets which cavities the wrap takes.
 HRESULT ZEOQDPolyCavityExtractTopExt::ConstrainPreciseWrap(ZEOMshRWTPolyPreciseWrap& wrap) const {
-  wrap.SetNruExtractCavities(!AreLidsAsked());
-  if (!AreLidsAsked()) return S_OK;
+  wrap.SetNruExtractCavities(!AreLidsRequested());
+  if (!AreLidsRequested()) return S_OK;
   const auto& journal = *static_cast<ZEOQDPolyOperBodyJournal*>(_Observer.GetListOfOperandJournal()[1]);
   ZEORawCollPV polyLids;
   for (const ZEOFace* lid : _HasThinFaceAnalysis ? _Run.lidFaces : GetShellFaces(journal.GetInitialBody())) {
@@ -80,7 +80,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ConstrainPreciseWrap(ZEOMshRWTPolyPreciseW
                          << " @ ZEOQDPolyCavityExtractTopExt::RunPreciseWrap\n"
                          << " ZEOQDPolyCavityExtractTopExt::ComputeCavitiesByPreciseWrap : " << polyLids.Size()
                          << " Input LIDS\n";
-  if (IsFlowAsked() || CheckVersioningLevel(ZEOKVXVersionLevel_PolyCavityExtract_InternalGapSizeReady_V1)) {
+  if (IsFlowRequested() || CheckVersioningLevel(ZEOKVXVersionLevel_PolyCavityExtract_InternalGapSizeReady_V1)) {
     wrap.SetEnforceCavityExtractionForInternalWrapConstraint(false);
   }
   return wrap.AddInternalWrapConstraint(polyLids);

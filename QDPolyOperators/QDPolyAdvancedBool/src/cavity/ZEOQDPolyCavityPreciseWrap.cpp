@@ -15,9 +15,9 @@
 using Variables = ZEOQDPolyVariables;
 
 // Developers can get the cavities as the wrap returns them. All other options need the partition.
-bool ZEOQDPolyCavityExtractTopExt::IsPartitionAsked() const {
+bool ZEOQDPolyCavityExtractTopExt::IsPartitionRequested() const {
   return Variables::ZEOQDPolyCavityExtract_FullPartitionMode >= -1 || options.keepsOnlyLidCavities ||
-         _Run.healedCavities.Size() > 0 || IsMatterAsked();
+         _Run.healedCavities.Size() > 0 || IsMatterRequested();
 }
 
 HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
@@ -37,7 +37,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
     return code;
   }
 
-  _Run.hasPartition = IsPartitionAsked();
+  _Run.hasPartition = IsPartitionRequested();
   code = TakeResultOf(wrap, partition);
   const bool mayDoWithout = Variables::ZEOQDPolyCavityExtract_FullPartitionMode == 1 && !options.exteriorWrap;
   if (!partition && _Run.hasPartition && mayDoWithout) {
@@ -55,7 +55,7 @@ void ZEOQDPolyCavityExtractTopExt::SetSizes(ZEOMshRWTPolyPreciseWrap& wrap) cons
     return value;
   };
   double internalGap = options.internalGapSize.value_or(0.0), externalGap = _Sag;
-  if (IsExteriorWrapAsked() || Variables::ZEOQDPolyCavityExtract_FullPartitionMode >= 0) {
+  if (IsExteriorWrapRequested() || Variables::ZEOQDPolyCavityExtract_FullPartitionMode >= 0) {
     externalGap = std::max(_Sag, internalGap);
   }
   // From level 2 on, the healing has already closed the gaps.
@@ -76,9 +76,9 @@ HRESULT ZEOQDPolyCavityExtractTopExt::TakeResultOf(ZEOMshRWTPolyPreciseWrap& wra
   constexpr char step[] = "ComputeCavitiesByPreciseWrap";
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   HRESULT code = S_OK;
-  const auto content = !_Run.hasPartition ? ZEOMshRWTPolyPreciseWrap::Cavities
-                       : IsMatterAsked()  ? ZEOMshRWTPolyPreciseWrap::AllVolumes
-                                          : ZEOMshRWTPolyPreciseWrap::CavitiesAndGaps;
+  const auto content = !_Run.hasPartition    ? ZEOMshRWTPolyPreciseWrap::Cavities
+                       : IsMatterRequested() ? ZEOMshRWTPolyPreciseWrap::AllVolumes
+                                             : ZEOMshRWTPolyPreciseWrap::CavitiesAndGaps;
   const ZEORef<ZEOPolyBody> polyResult(wrap.GetPolyBody(&_Observer, code, content));
   if (!polyResult) {
     out << (_Run.hasPartition ? "ERROR" : "WARNING") << " in ZEOQDPolyCavityExtractTopExt::" << step

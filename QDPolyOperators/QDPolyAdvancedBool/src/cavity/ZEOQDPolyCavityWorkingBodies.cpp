@@ -74,7 +74,7 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::PrepareWorkingBody(ZEOBody& body, double 
     }
   }
   if (!ZEOTopTools::IsAKVXPolyhedralTopology(&body)) return Tessellate(body, volumesToKeep, start, end);
-  if (AreLidsAsked()) _Run.lidFaces.Append(GetShellFaces(body));
+  if (AreLidsRequested()) _Run.lidFaces.Append(GetShellFaces(body));
   for (ZEOVolume* volume : volumesToKeep)
     _Answers.followUps[_Answers.followUpOfVolume.Get(volume)].current.Append(volume);
   return &body;
@@ -105,7 +105,7 @@ ZEOBody* ZEOQDPolyCavityExtractTopExt::Tessellate(ZEOBody& body, const ZEOListPt
   ZEOBody* result = _Temporary.Add(tessellation.TakeResult());
   if (_HasReverseFiliation) TrackCells(*tessellation.operator->(), body, *result);
   ZEOKVXJournalList& journal = *tessellation.GetJournal();
-  if (AreLidsAsked() && _HasThinFaceAnalysis) CollectLidFaces(body, journal);
+  if (AreLidsRequested() && _HasThinFaceAnalysis) CollectLidFaces(body, journal);
   FollowVolumes(volumesToKeep, journal);
   if (volumesToKeep.Size() > 0 && !_VolumeJournalMode) {
     // The caller's journal doesn't name volumes.
@@ -171,8 +171,8 @@ void ZEOQDPolyCavityExtractTopExt::TrackCells(ZEOQDPolyTessBodyTopOper& tessella
 // ---------------------------------------------------------------------------------------------------------------------
 
 // Returns whether the matter has to be built. That isn't necessary if nothing uses it.
-bool ZEOQDPolyCavityExtractTopExt::IsMatterAsked() const {
-  return (_Run.way.heals && _Run.way.wraps) || IsFlowAsked() || IsExteriorWrapAsked() ||
+bool ZEOQDPolyCavityExtractTopExt::IsMatterRequested() const {
+  return (_Run.way.heals && _Run.way.wraps) || IsFlowRequested() || IsExteriorWrapRequested() ||
          options.volumesToKeep.Size() > 0 || ZEOQDPolyVariables::ZEOQDPolyCavityExtract_StreamAllBodies;
 }
 
@@ -194,7 +194,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::HealAndFillWorkingOperand(ZEOBody*& healed
   healing.SetSoftwareConfiguration(GetSoftwareConfiguration());
   healing.SetQDTolerance(_Tolerance);
   healing.SetVolumePartition(1);
-  healing.SetOnlyVoids(!IsMatterAsked());
+  healing.SetOnlyVoids(!IsMatterRequested());
   healing.SetOverlayTolerance(GetHealingGap());
   healing.SetHealingGap(GetHealingGap());
   healing.SetKeepDividing(2, true);

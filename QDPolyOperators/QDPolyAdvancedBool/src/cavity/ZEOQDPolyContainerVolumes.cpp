@@ -144,22 +144,22 @@ class Containers::Settlement {
       clusterOf[image] = static_cast<int>(clusters.size());
       clusters.push_back({{image}, claims, std::vector<double>(claims.size())});
     }
-    const int own = clusterOf[image];
+    const int cluster = clusterOf[image];
     const auto [volumes, faces] = GetNeighbours(*_Images[image].volume);
     for (int rank = 1; rank <= volumes.Size(); ++rank) {
       int next = 0;
       if (!_All._NumberOfImage.Locate(volumes[rank], next)) continue;
       if (_Images[next].claims != claims) {
-        clusters[own].AddContact(_Images[next].claims, _GetArea(faces[rank]));
+        clusters[cluster].AddContact(_Images[next].claims, _GetArea(faces[rank]));
       } else if (clusterOf[next] < 0) {
-        clusterOf[next] = own;
-        clusters[own].members.push_back(next);
-      } else if (const int other = clusterOf[next]; other != own) {
+        clusterOf[next] = cluster;
+        clusters[cluster].members.push_back(next);
+      } else if (const int other = clusterOf[next]; other != cluster) {
         for (const int member : clusters[other].members) {
-          clusterOf[member] = own;
-          clusters[own].members.push_back(member);
+          clusterOf[member] = cluster;
+          clusters[cluster].members.push_back(member);
         }
-        for (std::size_t k = 0; k < claims.size(); ++k) clusters[own].areas[k] += clusters[other].areas[k];
+        for (std::size_t k = 0; k < claims.size(); ++k) clusters[cluster].areas[k] += clusters[other].areas[k];
         clusters[other].members.clear();
       }
     }

@@ -37,9 +37,9 @@ std::vector<Wire::Run> Wire::MergeNearbyPartsOfBoundaryFromRef(double length) co
   for (const Edge& edge : edges) isMarked.push_back(edge.kind == Kind::Keep);
   for (int run = 0; run < std::ssize(runs); ++run) {
     const Run gap = GetGapBehind(runs, run);
-    const std::vector<ZEOMathPoint> way = GetPolyline(gap.first, gap.count, 1);
+    const std::vector<ZEOMathPoint> points = GetPolyline(gap.first, gap.count, 1);
     double lengthOfGap = 0;
-    for (std::size_t k = 1; k < way.size(); ++k) lengthOfGap += way[k - 1].DistanceTo(way[k]);
+    for (std::size_t k = 1; k < points.size(); ++k) lengthOfGap += points[k - 1].DistanceTo(points[k]);
     if (lengthOfGap > length) continue;
     for (int k = gap.first; k < gap.GetEnd(); ++k) isMarked[k % GetSize()] = true;
   }
@@ -52,21 +52,21 @@ Wire::Run Wire::GetGapBehind(const std::vector<Run>& runs, int run) const {
   return {from, (to - from + size) % size};
 }
 
-std::vector<Wire::Station> Wire::GetWay(int vertex, int nbEdges, int sense) const {
-  std::vector<Station> way;
+std::vector<Wire::Station> Wire::GetPath(int vertex, int nbEdges, int sense) const {
+  std::vector<Station> path;
   for (int k = 0; k < nbEdges; ++k) {
     const Edge& edge = GetEdge(sense > 0 ? vertex + k : vertex - 1 - k);
     const int last = static_cast<int>(edge.points.size()) - 1;
     for (int rank = 0; rank <= last; ++rank) {
-      way.push_back({&edge, sense > 0 ? rank : last - rank, rank == 0, rank == last});
+      path.push_back({&edge, sense > 0 ? rank : last - rank, rank == 0, rank == last});
     }
   }
-  return way;
+  return path;
 }
 
 std::vector<ZEOMathPoint> Wire::GetPolyline(int vertex, int nbEdges, int sense) const {
   std::vector<ZEOMathPoint> points;
-  for (const Station& station : GetWay(vertex, nbEdges, sense)) {
+  for (const Station& station : GetPath(vertex, nbEdges, sense)) {
     if (points.empty() || !station.isFirst) points.push_back(station.GetPoint());
   }
   return points;
@@ -76,9 +76,9 @@ ReferenceWire::ReferenceWire(const Wire& wire, double bridgedLength) {
   const std::vector<Wire::Run> runs = wire.FindRuns(Wire::Kind::Keep);
   _IsClosed = wire.IsWhole(runs);
   for (const Wire::Run& run : runs) {
-    const std::vector<ZEOMathPoint> way = wire.GetPolyline(run.first, run.count, 1);
-    if (!_Legs.empty() && _Legs.back().to.DistanceTo(way[0]) < bridgedLength) AddLeg(_Legs.back().to, way[0]);
-    for (std::size_t k = 1; k < way.size(); ++k) AddLeg(way[k - 1], way[k]);
+    const std::vector<ZEOMathPoint> points = wire.GetPolyline(run.first, run.count, 1);
+    if (!_Legs.empty() && _Legs.back().to.DistanceTo(points[0]) < bridgedLength) AddLeg(_Legs.back().to, points[0]);
+    for (std::size_t k = 1; k < points.size(); ++k) AddLeg(points[k - 1], points[k]);
   }
   std::vector<ZEOMathBox> boxes;
   for (const Leg& leg : _Legs) boxes.emplace_back(leg.from, leg.to);

@@ -51,8 +51,8 @@ struct WireDatasForStopMinim {
   Run GetGapBehind(const std::vector<Run>& runs, int run) const;
 
   // Returns the path from a vertex along `nbEdges` edges: forwards with the sense 1, backwards with -1.
-  std::vector<Station> GetWay(int vertex, int nbEdges, int sense) const;
-  // Returns the path as a polyline, see `GetWay`.
+  std::vector<Station> GetPath(int vertex, int nbEdges, int sense) const;
+  // Returns the path as a polyline, see `GetPath`.
   std::vector<ZEOMathPoint> GetPolyline(int vertex, int nbEdges, int sense) const;
 
   std::vector<Edge> edges;

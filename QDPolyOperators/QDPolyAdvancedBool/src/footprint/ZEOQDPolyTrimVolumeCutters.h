@@ -84,12 +84,12 @@ class ZEOQDPolyTrimVolumeCutters : public ZEOQDPolyBodyBasicEngine {
     double steepness = 0;               // of that face at the end of its edge
   };
   void CreateAdditionalCuttingBodies(const Wire& wire, const std::vector<Run>& runs);
-  void CutOverhangs(const std::vector<Station>& way, int sense, const ZEOMathVector& runDirection,
+  void CutOverhangs(const std::vector<Station>& path, int sense, const ZEOMathVector& runDirection,
                     const ReferenceWire& reference);
   bool MovePlane(OverhangWalk& walk, const Station& station) const;
-  int GetTurn(const ZEOMathPlane& plane, const std::vector<Station>& way, std::size_t i) const;
-  ZEOMathVector GetWayFrom(const ReferenceWire& reference, const ZEOMathPoint& point,
-                           const ZEOMathVector& otherwise) const;
+  int GetTurn(const ZEOMathPlane& plane, const std::vector<Station>& path, std::size_t i) const;
+  ZEOMathVector GetDirectionFrom(const ReferenceWire& reference, const ZEOMathPoint& point,
+                                 const ZEOMathVector& otherwise) const;
 
   // Stoppers
   void CreatePlanarBodiesStoppingShellBoundary2(const std::vector<Wire>& wires);

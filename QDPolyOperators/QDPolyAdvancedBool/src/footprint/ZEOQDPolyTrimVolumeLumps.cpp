@@ -181,13 +181,13 @@ void Engine::ReportReduction(const Division& division, const ZEOKVXJournalList& 
     if (division.journal.TrackObjectCreation(edge)) addLost(edge);  // the journal doesn't name the others
   }
 
-  const ZEORef<ZEOKVXJournalList> own(new ZEOKVXJournalList(_Configuration.Get()));
-  for (ZEOGeometry* cell : cellsOfCuttingBodies) own->ReportCreation({}, cell);
-  own->InsertCopy(division.journal);
-  own->InsertCopy(secondJournal);
-  own->ForgetObjects(left);  // what one piece lost in its second minimisation may still bound another one
-  own->ReportDeletion(lost);
-  own->ReportDeletion(cellsOfCuttingBodies);
-  own->Tass();
-  journal.InsertCopy(*own);
+  const ZEORef<ZEOKVXJournalList> reduction(new ZEOKVXJournalList(_Configuration.Get()));
+  for (ZEOGeometry* cell : cellsOfCuttingBodies) reduction->ReportCreation({}, cell);
+  reduction->InsertCopy(division.journal);
+  reduction->InsertCopy(secondJournal);
+  reduction->ForgetObjects(left);  // what one piece lost in its second minimisation may still bound another one
+  reduction->ReportDeletion(lost);
+  reduction->ReportDeletion(cellsOfCuttingBodies);
+  reduction->Tass();
+  journal.InsertCopy(*reduction);
 }

@@ -13,16 +13,16 @@ void Cutters::CreateAdditionalCuttingBodies(const Wire& wire, const std::vector<
   for (int run = 0; run < std::ssize(runs); ++run) {
     const Run gap = wire.GetGapBehind(runs, run);
     const Run& next = runs[(run + 1) % runs.size()];
-    CutOverhangs(wire.GetWay(gap.first, gap.count, 1), 1, GetRunDirection(wire, runs[run], 1), reference);
-    CutOverhangs(wire.GetWay(gap.GetEnd(), gap.count, -1), -1, GetRunDirection(wire, next, -1), reference);
+    CutOverhangs(wire.GetPath(gap.first, gap.count, 1), 1, GetRunDirection(wire, runs[run], 1), reference);
+    CutOverhangs(wire.GetPath(gap.GetEnd(), gap.count, -1), -1, GetRunDirection(wire, next, -1), reference);
   }
 }
 
-void Cutters::CutOverhangs(const std::vector<Station>& way, int sense, const ZEOMathVector& runDirection,
+void Cutters::CutOverhangs(const std::vector<Station>& path, int sense, const ZEOMathVector& runDirection,
                            const ReferenceWire& reference) {
   OverhangWalk walk(sense, _Options.hasReverseSlope ? 0 : 1);
-  for (std::size_t i = 1; i + 1 < way.size(); ++i) {
-    const Station& station = way[i];
+  for (std::size_t i = 1; i + 1 < path.size(); ++i) {
+    const Station& station = path[i];
     if (station.edge->kind == Wire::Kind::Minim) {
       walk.plane.reset();
       walk.steepness = 0;
@@ -32,27 +32,27 @@ void Cutters::CutOverhangs(const std::vector<Station>& way, int sense, const ZEO
     if (_Options.hasReverseSlope && station.edge->face != walk.face) {
       walk.sign = 0;
       if (walk.face) {
-        walk.away = GetWayFrom(reference, station.GetPoint(), walk.away);
+        walk.away = GetDirectionFrom(reference, station.GetPoint(), walk.away);
       } else {
         walk.away = ZEOMathDirection(runDirection ^ _Up);
       }
     }
     walk.face = station.edge->face;
-    if (!MovePlane(walk, station) || station.isLast || GetTurn(*walk.plane, way, i) <= 0) continue;
+    if (!MovePlane(walk, station) || station.isLast || GetTurn(*walk.plane, path, i) <= 0) continue;
 
     const ZEOMathPlane plane = *walk.plane;
     walk.plane.reset();
     const double near = _Tolerance.ResolutionForLengthTest();
     std::size_t back = i + 2;
-    while (back < way.size() && (way[back].isFirst || plane.GetSignedDistance(way[back].GetPoint()) < -near)) ++back;
-    if (back == way.size()) continue;
-    const double reach = GetReach(plane, way[back - 1].GetPoint(), way[back].GetPoint());
+    while (back < path.size() && (path[back].isFirst || plane.GetSignedDistance(path[back].GetPoint()) < -near)) ++back;
+    if (back == path.size()) continue;
+    const double reach = GetReach(plane, path[back - 1].GetPoint(), path[back].GetPoint());
     if (reach <= near) continue;
     AddCuttingBody(CreateWall(plane, -10 * GetMargin(), 1.2 * (reach + GetMargin())));
-    if (way[back].edge->face != walk.face) {
-      walk.face = way[back].edge->face;
+    if (path[back].edge->face != walk.face) {
+      walk.face = path[back].edge->face;
       walk.sign = 0;
-      walk.away = GetWayFrom(reference, way[back - 1].GetPoint(), walk.away);
+      walk.away = GetDirectionFrom(reference, path[back - 1].GetPoint(), walk.away);
     }
     i = back - 1;  // continues where the wire came back
   }
@@ -84,9 +84,9 @@ bool Cutters::MovePlane(OverhangWalk& walk, const Station& station) const {
 
 // Returns 1 if the path went through the plane and turns back behind it on the outer side, -1 if it comes from behind
 // the plane and turns back on the inner side, and 0 otherwise.
-int Cutters::GetTurn(const ZEOMathPlane& plane, const std::vector<Station>& way, std::size_t i) const {
-  const ZEOMathPoint& before = way[way[i].isFirst ? i - 2 : i - 1].GetPoint();
-  const ZEOMathPoint &point = way[i].GetPoint(), &next = way[i + 1].GetPoint();
+int Cutters::GetTurn(const ZEOMathPlane& plane, const std::vector<Station>& path, std::size_t i) const {
+  const ZEOMathPoint& before = path[path[i].isFirst ? i - 2 : i - 1].GetPoint();
+  const ZEOMathPoint &point = path[i].GetPoint(), &next = path[i + 1].GetPoint();
   // A path along the plane doesn't turn back.
   const auto getSign = [&](double length) { return length < -_Tolerance.ResolutionForLengthTest() ? -1 : 1; };
   const int arrival = getSign((point - before) * plane.GetNormal());
@@ -96,8 +96,8 @@ int Cutters::GetTurn(const ZEOMathPlane& plane, const std::vector<Station>& way,
 }
 
 // Returns the direction, seen along the draft direction, from the nearest edge along faces to keep to the point.
-ZEOMathVector Cutters::GetWayFrom(const ReferenceWire& reference, const ZEOMathPoint& point,
-                                  const ZEOMathVector& otherwise) const {
+ZEOMathVector Cutters::GetDirectionFrom(const ReferenceWire& reference, const ZEOMathPoint& point,
+                                        const ZEOMathVector& otherwise) const {
   const ZEOMathVector way = point - reference.ProjectPointOnRefWire(point).foot, level = GetLevelPart(way);
   return level.Norm() > _Tolerance.LargeEpsgForRelativeTest() * way.Norm() ? ZEOMathDirection(level) : otherwise;
 }

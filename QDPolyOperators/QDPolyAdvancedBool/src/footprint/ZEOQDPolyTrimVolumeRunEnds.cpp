@@ -76,19 +76,19 @@ double Cutters::MeasureRunEnd(const Wire& wire, const std::vector<Run>& runs, in
   for (int k = 0; k < nbRuns; ++k) {
     const int gapBehind = pass.sense > 0 ? (run + k) % nbRuns : (run + 2 * nbRuns - 1 - k) % nbRuns;
     const Run gap = wire.GetGapBehind(runs, gapBehind);
-    const std::vector<ZEOMathPoint> way =
+    const std::vector<ZEOMathPoint> points =
         wire.GetPolyline(pass.sense > 0 ? gap.first : gap.GetEnd(), gap.count, pass.sense);
     const std::size_t first = k == 0 ? 1 : 0;  // the end of the run itself lies in the plane
     bool isOnRunSide = false;
-    for (std::size_t i = first; i < way.size(); ++i) {
+    for (std::size_t i = first; i < points.size(); ++i) {
       const bool wasOnRunSide = isOnRunSide;
       // A gap that ends in the plane has come back.
-      isOnRunSide = plane.GetSignedDistance(way[i]) > (i + 1 == way.size() ? -near : near);
+      isOnRunSide = plane.GetSignedDistance(points[i]) > (i + 1 == points.size() ? -near : near);
       if (i == first) {
         pass.beganOnRunSide |= isOnRunSide;
       } else if (isOnRunSide != wasOnRunSide) {
         pass.isReentrant |= pass.beganOnRunSide;
-        const double reach = GetReach(plane, way[i - 1], way[i]);
+        const double reach = GetReach(plane, points[i - 1], points[i]);
         if (isOnRunSide && reach > near) width = std::max(width, reach + GetMargin());
       }
     }

@@ -123,13 +123,13 @@ void Cutters::CreatePlanarBody(const Wire& wire, int vertex, int sense, const Re
 // Returns the first point along the stopper that lies `anchoringLength` behind the plane.
 std::optional<ZEOMathPoint> Cutters::CreateTranslatePtOnWire(const Wire& wire, int vertex, int sense,
                                                              const ZEOMathPlane& plane, double anchoringLength) const {
-  const std::vector<ZEOMathPoint> way = wire.GetPolyline(vertex, wire.GetSize(), sense);
-  for (std::size_t k = 1; k < way.size(); ++k) {
-    const double before = plane.GetSignedDistance(way[k - 1]) + anchoringLength;
-    const double there = plane.GetSignedDistance(way[k]) + anchoringLength;
+  const std::vector<ZEOMathPoint> points = wire.GetPolyline(vertex, wire.GetSize(), sense);
+  for (std::size_t k = 1; k < points.size(); ++k) {
+    const double before = plane.GetSignedDistance(points[k - 1]) + anchoringLength;
+    const double there = plane.GetSignedDistance(points[k]) + anchoringLength;
     if (there > _Tolerance.ResolutionForLengthTest()) continue;
     const double t = std::min(1.0, before / (before - there));
-    return (1 - t) * way[k - 1] + t * way[k];
+    return (1 - t) * points[k - 1] + t * points[k];
   }
   return std::nullopt;
 }
@@ -139,13 +139,13 @@ void Cutters::CreatePlanarBodiesStoppingShellBoundary(const std::vector<Wire>& w
   for (const Wire& wire : wires) {
     for (const Run& run : wire.FindRuns(Wire::Kind::Stopper)) {
       const bool isRing = run.count == wire.GetSize();  // it may turn at its first vertex, too
-      const std::vector<Station> way = wire.GetWay(run.first, run.count + isRing, 1);
+      const std::vector<Station> path = wire.GetPath(run.first, run.count + isRing, 1);
       OverhangWalk walk(1, 1);
-      for (std::size_t i = 1; i + 1 < way.size(); ++i) {
-        if (!MovePlane(walk, way[i]) || way[i].isLast) continue;
-        const int turn = GetTurn(*walk.plane, way, i);
+      for (std::size_t i = 1; i + 1 < path.size(); ++i) {
+        if (!MovePlane(walk, path[i]) || path[i].isLast) continue;
+        const int turn = GetTurn(*walk.plane, path, i);
         if (turn == 0) continue;
-        const ZEOMathPlane plane = MakeDraftPlane(way[i].GetPoint(), walk.plane->GetFirstDirection(), turn, 0);
+        const ZEOMathPlane plane = MakeDraftPlane(path[i].GetPoint(), walk.plane->GetFirstDirection(), turn, 0);
         AddCuttingBody(CreateWall(plane, -10 * GetMargin(), GetLengthBehindStoppers()));
         walk.plane.reset();
       }

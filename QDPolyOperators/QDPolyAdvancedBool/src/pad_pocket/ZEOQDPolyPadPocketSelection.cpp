@@ -172,9 +172,9 @@ void Selection::SelectFirstOnes(std::span<Extent> extents, ZEOListPtrZEOCell Ext
   std::vector<ZEOQDPolyShadows> shadows;
   for (Extent& extent : extents) {
     if ((extent.*facesAhead).Size() == 0) continue;
-    const ZEOQDPolyShadows own(extent.*facesAhead, screen, _Tolerance.GetResolution());
-    const auto isHiding = [&](const ZEOQDPolyShadows& other) { return other.IsOverlapping(own); };
+    const ZEOQDPolyShadows shadow(extent.*facesAhead, screen, _Tolerance.GetResolution());
+    const auto isHiding = [&](const ZEOQDPolyShadows& other) { return other.IsOverlapping(shadow); };
     if (std::ranges::none_of(shadows, isHiding)) extent.isSelected = true;
-    shadows.push_back(own);
+    shadows.push_back(shadow);
   }
 }

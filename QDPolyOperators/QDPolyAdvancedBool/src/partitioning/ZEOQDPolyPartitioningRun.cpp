@@ -45,7 +45,7 @@ int Ext::RunOperator() {
 int Ext::GetDimensionOfCells() const {
   ZEOListPtrZEOCell cells = options.cellsToDivide;
   if (cells.Size() == 0) {
-    for (const ZEOQDPolyCellToDivide& own : options.cellsWithOwnBodies) cells.Append(own.cell);
+    for (const ZEOQDPolyCellToDivide& entry : options.cellsWithOwnBodies) cells.Append(entry.cell);
   }
   const int ofBody = _Body.GetDimension(), dimension = cells.Size() > 0 ? cells[1]->GetDimension() : ofBody;
   const bool isSame =
@@ -62,8 +62,8 @@ bool Ext::CanDivide(int dimensionOfCells) const {
 
 ZEOListPtrZEOBody Ext::GetAllDividingBodies() const {
   ZEOListPtrZEOBody bodies = _DividingBodies;
-  for (const ZEOQDPolyCellToDivide& own : options.cellsWithOwnBodies) {
-    if (_UsesOwnBodies) bodies.Append(own.dividingBodies);
+  for (const ZEOQDPolyCellToDivide& entry : options.cellsWithOwnBodies) {
+    if (_UsesOwnBodies) bodies.Append(entry.dividingBodies);
   }
   bodies.RemoveDuplicates();
   return bodies;
@@ -129,11 +129,11 @@ void Ext::AddSplitterInfos(ZEOPolyBodyNarySplitter& splitter, const ZEOMapOfPtrT
   const auto add = [&](const ZEOCell& cell, const ZEOListPtrZEOBody& bodies) {
     const ZEOQDPolyOperCellJournal* journal = cells.GetPolyOperCellJournal(cell);
     if (!journal || !journal->GetInitialPolyCell()) return;
-    ZEORawCollint own;
+    ZEORawCollint dividing;
     for (const ZEOBody* body : bodies) {
-      if (const int number = numbers.Get(body)) own.Append(number);
+      if (const int number = numbers.Get(body)) dividing.Append(number);
     }
-    splitter.AddCellToDivide(*journal->GetInitialPolyCell(), own);
+    splitter.AddCellToDivide(*journal->GetInitialPolyCell(), dividing);
   };
   for (const auto& [cell, dividingBodies] : options.cellsWithOwnBodies) {
     if (_UsesOwnBodies) add(*cell, dividingBodies);
@@ -148,7 +148,7 @@ ZEOListPtrZEOCell Ext::GetCellsWithCommonBodies() const {
     return options.cellsToDivide;
   }
   ZEOSetOfPtr hasOwnBodies;
-  for (const ZEOQDPolyCellToDivide& own : options.cellsWithOwnBodies) hasOwnBodies.Insert(own.cell);
+  for (const ZEOQDPolyCellToDivide& entry : options.cellsWithOwnBodies) hasOwnBodies.Insert(entry.cell);
   ZEOListPtrZEOCell others;
   for (ZEOCell* volume : _Body.GetCells(3)) {
     if (!hasOwnBodies.Contains(volume)) others.Append(volume);

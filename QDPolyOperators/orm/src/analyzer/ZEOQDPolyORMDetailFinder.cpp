@@ -280,8 +280,8 @@ bool ZEOQDPolyORMDetailFinder::IsClosedBeside(const Group& group, const std::vec
       if (edge->HasIsoNodes() && _IsBorderEdge[edge->GetId()]) around.push_back(edge);
     }
     if (around.empty()) continue;
-    for (const Edges& own : cut) {
-      for (ZEOQDPolyORMEdge* edge : own) {
+    for (const Edges& edges : cut) {
+      for (ZEOQDPolyORMEdge* edge : edges) {
         if (std::ranges::count(around, edge) == 0) around.push_back(edge);
       }
     }

@@ -29,9 +29,9 @@ HRESULT ZEOQDPolyORMModelEditorGeoOper::GetListElementsIdx(ZEORawCollint& elemen
 HRESULT ZEOQDPolyORMModelEditorGeoOper::GetElementNodes(int id, ZEORawCollint& nodes) {
   const ZEOKVXOrmModel& model = GetExtension().GetModel();
   if (!GetExtension().IsPrepared()) {
-    ZEORawCollint own;
-    if (model.IsLocked() || model.GetElementNodes(model.GetElementRank(id), own) < 0) return E_FAIL;
-    return nodes.Append(own), S_OK;
+    ZEORawCollint nodesOfElement;
+    if (model.IsLocked() || model.GetElementNodes(model.GetElementRank(id), nodesOfElement) < 0) return E_FAIL;
+    return nodes.Append(nodesOfElement), S_OK;
   }
   return OnElement(GetExtension().GetMesh(), id,
                    [&](Element& element) { return AppendIds(element.GetNodes(), nodes), S_OK; });

@@ -183,9 +183,9 @@ void ZEOQDPolyORMModelEditorInput::Dump(ZEOKVXOutput& out) const {
     out << "WARNING : input type not manage in the dump : " << type << "\n";
     return;
   }
-  const InputType& own = Types[type];
+  const InputType& inputType = Types[type];
   out << "   Input : ";
-  for (const char* part : {own.line, flags[0] ? own.endWithFlag : own.endWithoutFlag}) {
+  for (const char* part : {inputType.line, flags[0] ? inputType.endWithFlag : inputType.endWithoutFlag}) {
     for (const char* next = part; *next; ++next) {
       if (*next != '$') {
         out << *next;

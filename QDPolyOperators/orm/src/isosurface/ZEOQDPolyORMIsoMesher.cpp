@@ -34,7 +34,7 @@ HRESULT ZEOQDPolyORMIsoMesher::Run() {
   auto facet = plainCuts.facets.begin();
   const auto addPlainOnes = [&](int nbBefore) {
     for (; plain != plainCuts.elements.end() && plain->nbBefore <= nbBefore; ++plain) {
-      ZEOQDPolyORMAskNowAndThen(plain - plainCuts.elements.begin());
+      ZEOQDPolyORMCheckForInterruption(plain - plainCuts.elements.begin());
       for (int k = 0; k < plain->nbFacets; ++k) AddPlainFacet(*facet++);
       const auto end = std::ranges::find(plain->isoNodes, -1);
       if (end == plain->isoNodes.begin()) continue;

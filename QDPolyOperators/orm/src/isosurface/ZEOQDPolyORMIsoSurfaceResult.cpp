@@ -195,9 +195,9 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::RemoveSmallCavities(ZEOBody*& result, ZEOQ
   std::vector<ZEOListPtrZEOCell> pairs;
   for (ZEOCell* cavity : _Run.cavitiesOfResult) {
     auto* volume = static_cast<ZEOVolume*>(cavity);
-    ZEOListPtrZEOFace own, faces;
-    kit->GetFacesOfVolume(*volume, own);
-    facesOfCavities.Append(own);
+    ZEOListPtrZEOFace facesOfVolume, faces;
+    kit->GetFacesOfVolume(*volume, facesOfVolume);
+    facesOfCavities.Append(facesOfVolume);
     ZEOListPtrZEOVolume neighbours;
     kit->GetNeighbours(*volume, neighbours, faces);
     std::map<int, double> areaOf;  // by position of the neighbour in the list

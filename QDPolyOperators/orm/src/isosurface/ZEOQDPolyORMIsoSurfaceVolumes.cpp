@@ -211,13 +211,13 @@ HRESULT ZEOQDPolyORMIsoSurfaceTopExt::AddVolumesByNumber(ValueOfCell& tagOfVolum
     const int behind = _Run.numberOfVolume[key.behind], front = _Run.numberOfVolume[key.front];
     for (const auto& [volume, tag, orientation] : {std::tuple(behind, key.behind, 1), {front, key.front, -1}}) {
       if (volume == 0) continue;
-      ZEOPolyVolume*& own = volumeOf[volume];
-      if (!own) tagOfVolume.Set(own = copy->MakeVolume(), tag);
-      if (tagOfVolume.Get(own) != tag) mixed.AppendOnce(own);
+      ZEOPolyVolume*& polyVolume = volumeOf[volume];
+      if (!polyVolume) tagOfVolume.Set(polyVolume = copy->MakeVolume(), tag);
+      if (tagOfVolume.Get(polyVolume) != tag) mixed.AppendOnce(polyVolume);
       if (behind != front) {
-        copy->VolumeAddFace(own, face, orientation, 1);
+        copy->VolumeAddFace(polyVolume, face, orientation, 1);
       } else if (orientation == 1) {
-        copy->VolumeAddFace(own, face, 0, LocationOfWalls);
+        copy->VolumeAddFace(polyVolume, face, 0, LocationOfWalls);
       }
     }
   }

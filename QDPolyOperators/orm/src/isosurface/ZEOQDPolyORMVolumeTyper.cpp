@@ -184,10 +184,10 @@ bool ZEOQDPolyORMVolumeTyper::TypeLargestVolume() {
   int tag = 0;
   double bestArea = 0.0;
   for (const auto& [face, orientation] : GetFaces(*largest)) {
-    const int own = orientation == 1 ? GetKey(face).behind : GetKey(face).front;
+    const int tagBeside = orientation == 1 ? GetKey(face).behind : GetKey(face).front;
     const double area = ZEOPolyBodyArea::ComputeFaceArea(face);
-    if (own % 6 == 0 || area <= bestArea) continue;
-    tag = own;
+    if (tagBeside % 6 == 0 || area <= bestArea) continue;
+    tag = tagBeside;
     bestArea = area;
   }
   if (tag == 0) return false;

@@ -53,9 +53,9 @@ bool ZEOQDPolyORMElementChoice::ReadTags() {
     for (const int id : ids) {
       const int rank = _Model.GetElementRank(id);
       if (rank == 0) continue;
-      int& own = _Tags[rank - 1];
-      if (own != 0 && own != tag) return false;
-      own = tag;
+      int& known = _Tags[rank - 1];
+      if (known != 0 && known != tag) return false;
+      known = tag;
     }
   }
   return true;
@@ -105,7 +105,7 @@ void ZEOQDPolyORMElementChoice::MakePolygons() {
   _PlainCuts.Reserve(_Tetrahedra.GetNbNodes(), _Cuts.size());
   ZEOQDPolyORMReserve(_Polygons, _Cuts.size());
   for (const auto& [element, areDense, corners] : _Cuts) {
-    ZEOQDPolyORMAskNowAndThen(_Polygons.size());
+    ZEOQDPolyORMCheckForInterruption(_Polygons.size());
     const ZEOQDPolyORMCutBars& cut = ZEOQDPolyORMCutBars::Get(areDense, _Sense);
     Polygon& polygon = _Polygons.emplace_back(NoIsoNodes, element);
     for (int k = 0; k < cut.size; ++k) {

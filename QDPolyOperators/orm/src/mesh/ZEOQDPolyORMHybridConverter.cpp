@@ -27,7 +27,7 @@ HRESULT ZEOQDPolyORMHybridConverter::ConvertElements() {
   ZEOKVXOutput& out = Trace();
   out << "Beginning of the conversion into a tetrahedral/triangular mesh\n";
   for (int k = 1; k <= _Mesh._HybridPositions.Size(); ++k) {
-    ZEOQDPolyORMAskNowAndThen(k);
+    ZEOQDPolyORMCheckForInterruption(k);
     if (Divide(*_Mesh._Elements[_Mesh._HybridPositions[k] - 1]) < 0) return E_FAIL;
   }
   for (const int position : _Mesh._HybridPositions) ZEOQDPolyORMMemory::Detach(_Mesh._Elements[position - 1]);
@@ -90,9 +90,9 @@ void ZEOQDPolyORMHybridConverter::MakePart(const ZEOQDPolyORMElement& element, i
 void ZEOQDPolyORMHybridConverter::SplitPyramid(ZEOQDPolyORMElement& element) {
   const auto nodes = element.GetNodes();
   const auto makePart = [&](const Corners& corners, const Corners& facets) {
-    ZEOQDPolyORMNode* own[4];
-    for (int k = 0; k < 4; ++k) own[k] = nodes[corners[k] - 1];
-    MakePart(element, ZEOORMTetrahedron, own, facets);
+    ZEOQDPolyORMNode* nodesOfPart[4];
+    for (int k = 0; k < 4; ++k) nodesOfPart[k] = nodes[corners[k] - 1];
+    MakePart(element, ZEOORMTetrahedron, nodesOfPart, facets);
   };
   if (HasEdge(nodes[1], nodes[3])) {
     makePart({1, 4, 2, 5}, {0, 4, -1, 1});
@@ -132,8 +132,8 @@ void ZEOQDPolyORMHybridConverter::SplitAroundCentre(ZEOQDPolyORMElement& element
     ZEOQDPolyORMNode* corner[4];
     for (int k = 0; k < 4; ++k) corner[k] = facet.corners[k] >= 0 ? element.GetNodes()[facet.corners[k]] : nullptr;
     const auto makePart = [&](int a, int b, int c) {
-      ZEOQDPolyORMNode* const own[] = {corner[a], corner[b], corner[c], centre};
-      MakePart(element, ZEOORMTetrahedron, own, {facet.number, -1, -1, -1});
+      ZEOQDPolyORMNode* const nodesOfPart[] = {corner[a], corner[b], corner[c], centre};
+      MakePart(element, ZEOORMTetrahedron, nodesOfPart, {facet.number, -1, -1, -1});
     };
     if (!corner[3]) {
       makePart(0, 1, 2);

@@ -167,7 +167,7 @@ HRESULT ZEOQDPolyORMMesh::ReadElements(const ZEOKVXOrmModel& model) {
   _Elements.reserve(model.GetNbElements());
   _Memory.Reserve(model.GetNbNodes(), model.GetNbElements());
   for (int rank = 1; rank <= model.GetNbElements(); ++rank) {
-    ZEOQDPolyORMAskNowAndThen(rank);
+    ZEOQDPolyORMCheckForInterruption(rank);
     if (CreateElement(model, rank) < 0) return E_FAIL;
   }
   return S_OK;
@@ -240,17 +240,17 @@ bool RunsLikeOverFacet(const ZEOQDPolyORMElement& element, int facet, const ZEOQ
   const std::array<int, 3> nodes = element.GetOutwardFacet(facet);
   for (int k = 0; k < 3; ++k) places[k] = other.FindNode(element.GetNodes()[nodes[k]]);
   for (int otherFacet = 0; otherFacet < 4; ++otherFacet) {
-    const std::array<int, 3> own = other.GetOutwardFacet(otherFacet);
-    const auto first = std::ranges::find(own, places[0]);
-    if (std::ranges::find(own, places[1]) == own.end() || std::ranges::find(own, places[2]) == own.end()) continue;
-    if (first != own.end()) return own[(first - own.begin() + 1) % 3] == places[1];
+    const std::array<int, 3> ring = other.GetOutwardFacet(otherFacet);
+    const auto first = std::ranges::find(ring, places[0]);
+    if (std::ranges::find(ring, places[1]) == ring.end() || std::ranges::find(ring, places[2]) == ring.end()) continue;
+    if (first != ring.end()) return ring[(first - ring.begin() + 1) % 3] == places[1];
   }
   return false;
 }
 
 }  // namespace
 
-bool ZEOQDPolyORMMesh::LookWhetherNumberedAsUsual() {
+bool ZEOQDPolyORMMesh::IsNumberedAsUsual() {
   const auto isUsual = [](const auto* element) {
     return element->GetType() == ZEOORMTetrahedron && element->GetNodes().size() == 4 && element->GetSense() > 0 &&
            element->GetSignedVolume() > 0.0;
@@ -306,7 +306,7 @@ ZEORef<ZEOPolyMeshImpl> ZEOQDPolyORMMesh::MakeBorder() const {
 // more than two triangles meet, the sense isn't passed on.
 void ZEOQDPolyORMMesh::SetSenses() {
   const bool isSurface = GetDimension() == 2;
-  _IsNumberedAlike = !isSurface && LookWhetherNumberedAsUsual();
+  _IsNumberedAlike = !isSurface && IsNumberedAsUsual();
   if (_IsNumberedAlike) return;
   const int type = isSurface ? ZEOORMTriangle : ZEOORMTetrahedron, nbSides = isSurface ? 3 : 4;
   std::vector<char> isReached(_Elements.size() + 1);
@@ -317,7 +317,7 @@ void ZEOQDPolyORMMesh::SetSenses() {
     isReached[seed->GetPositionInMesh()] = 1;
     double measure = 0.0;
     for (std::size_t i = 0; i < part.size(); ++i) {
-      ZEOQDPolyORMAskNowAndThen(i);
+      ZEOQDPolyORMCheckForInterruption(i);
       ZEOQDPolyORMElement& element = *part[i];
       measure += element.GetSense() * (isSurface ? element.GetMeasure() : element.GetSignedVolume());
       for (int side = 0; side < nbSides; ++side) {

@@ -63,9 +63,9 @@ void ZEOQDPolyORMTetrahedra::ComputeDensities() {
   }
   for (int rank = 1; rank <= _Model.GetNbNodes(); ++rank) {
     const auto [sum, total] = sums[rank - 1];
-    float own;
+    float stored;
     unsigned char isStored;
-    _Model.GetNodeDensity(rank, own, isStored);
+    _Model.GetNodeDensity(rank, stored, isStored);
     if (!isStored) _Nodes[rank - 1].density = total != 0.0 ? static_cast<float>(sum / total) : 0.0f;
   }
 }
@@ -111,7 +111,7 @@ void ZEOQDPolyORMTetrahedra::DivideHexahedra() {
   _Nodes.reserve(_Nodes.size() + _Model.GetNbElements());
   Diagonals diagonals(_NbOwnNodes);
   for (int rank = 1; rank <= _Model.GetNbElements(); ++rank) {
-    ZEOQDPolyORMAskNowAndThen(rank);
+    ZEOQDPolyORMCheckForInterruption(rank);
     const ZEOKVXOrmModel::ElementData element = _Model.GetElementData(rank);
     _LastElementId = std::max(_LastElementId, element.id);
     std::array<int, 8> nodes;

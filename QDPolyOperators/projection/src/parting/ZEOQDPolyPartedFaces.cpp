@@ -397,8 +397,8 @@ HRESULT ZEOQDPolyPartedFaces::Finish() {
       if (ProcessSubMeshBorder(border, part, part.sign * face.onSurface * face.orientation) < 0) result = E_FAIL;
     }
     if (!_options.isForWires) {
-      PutInnerEdges(border, _faces[border.face]);
-      PutLoneVertices(border, _faces[border.face]);
+      AssignInnerEdges(border, _faces[border.face]);
+      AssignLoneVertices(border, _faces[border.face]);
     }
     Border done;  // none of its data is needed any more
     done.face = border.face;
@@ -433,7 +433,7 @@ int ZEOQDPolyPartedFaces::FindPiece(int edge, int rank) const {
 }
 
 // Each piece lies either inside one part or between two.
-void ZEOQDPolyPartedFaces::PutInnerEdges(const Border& border, Face& face) const {
+void ZEOQDPolyPartedFaces::AssignInnerEdges(const Border& border, Face& face) const {
   if (border.innerEdges.empty()) return;
   std::vector<Part*> partAt(border.innerBars.size());
   for (Part& part : face.parts) {
@@ -461,7 +461,7 @@ void ZEOQDPolyPartedFaces::PutInnerEdges(const Border& border, Face& face) const
 
 // Mesh vertices between parts are ends of new edges. A lone vertex on a bar between parts is assigned to the first
 // part.
-void ZEOQDPolyPartedFaces::PutLoneVertices(const Border& border, Face& face) {
+void ZEOQDPolyPartedFaces::AssignLoneVertices(const Border& border, Face& face) {
   if (border.loneVertices.empty()) return;
   constexpr int Nowhere = -1, Between = -2;
   std::map<std::array<int, 3>, int> partAt;  // by mesh vertices around the position: number of the part
@@ -489,12 +489,12 @@ void ZEOQDPolyPartedFaces::PutLoneVertices(const Border& border, Face& face) {
 // Consecutive bars of the same piece or new edge form one stretch.
 HRESULT ZEOQDPolyPartedFaces::ProcessSubMeshBorder(Border& border, Part& part, short value) {
   HRESULT result = S_OK;
-  for (const std::vector<int>& way : std::exchange(part.borders, {})) {
-    const int nbBars = static_cast<int>(way.size());
+  for (const std::vector<int>& chain : std::exchange(part.borders, {})) {
+    const int nbBars = static_cast<int>(chain.size());
     std::vector<Stretch> loop;
     // Goes round twice, because the loop may begin inside a stretch.
     for (int k = 0, nbTaken = 0; k < 2 * nbBars && nbTaken < nbBars; ++k) {
-      const int from = way[k % nbBars], to = way[(k + 1) % nbBars];
+      const int from = chain[k % nbBars], to = chain[(k + 1) % nbBars];
       int position = 0;
       if (!border.barFrom.Locate(from, to, position)) {
         nbTaken += !loop.empty();  // a bar without an edge is skipped

@@ -155,8 +155,8 @@ class ZEOQDPolyPartedFaces {
   ZEOVertex& GetCopy(ZEOVertex& vertex);
 
   void CutEdges();
-  void PutInnerEdges(const Border& border, Face& face) const;
-  static void PutLoneVertices(const Border& border, Face& face);
+  void AssignInnerEdges(const Border& border, Face& face) const;
+  static void AssignLoneVertices(const Border& border, Face& face);
   HRESULT ProcessSubMeshBorder(Border& border, Part& part, short value);
   HRESULT SignStretch(const Stretch& stretch, short sign, short value);
   int FindPiece(int edge, int rank) const;

@@ -90,7 +90,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::RunSteps(ZEOQDPolyWorkingObjects& working) {
     FailStep("ProjOper");
     return options._Is_ClientViewPoint ? FailBesideScreen() : E_FAIL;
   }
-  Hold(projection.TakeResult(), "ProjectionBody", working);
+  KeepForRun(projection.TakeResult(), "ProjectionBody", working);
   return Process_ProjectBody(projector, working);
 }
 
@@ -117,7 +117,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::RunStep(ZEOQDPolySubOperatorBase& step, doubl
 }
 
 // Intermediate bodies are removed after the run, unless the environment asks to keep them.
-ZEOBody* ZEOQDPolySilhouetteTopExt::Hold(ZEOBody* body, const char* name, ZEOQDPolyWorkingObjects& working) {
+ZEOBody* ZEOQDPolySilhouetteTopExt::KeepForRun(ZEOBody* body, const char* name, ZEOQDPolyWorkingObjects& working) {
   _Debug.Capture(body, name);
   return _Debug.KeepsBodies() ? body : working.Add(body);
 }
@@ -239,7 +239,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::Make_PartingBodies(ZEOQDPolyPlanarProjectionT
     if (RunStep(parting, Share * (k - 1) / _Bodies.Size(), Share * k / _Bodies.Size()) < 0) {
       return FailStep("PartingOper");
     }
-    const int body = projector.AddBody(Hold(parting.TakeResult(), "PartingBodies", working));
+    const int body = projector.AddBody(KeepForRun(parting.TakeResult(), "PartingBodies", working));
     if (_SuperfaceLevel >= 2 && DefineFaceLoops(projector, body, *parting.operator->())) isShadowExpected = true;
     if (StorePartingEdges(*parting.operator->(), parting.GetJournal()) < 0) return E_FAIL;
   }
@@ -300,7 +300,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_ProjectBody(const ZEOQDPolyPlanarProj
   if (GetProjectPartition(projector) < 0) return E_FAIL;
   ZEOBody* wires = Process_ProjOperator_CreateWireDomainsBody(projector);
   if (!wires) return E_FAIL;
-  Hold(wires, "WireDomainsBody", working);
+  KeepForRun(wires, "WireDomainsBody", working);
 
   ZEOQDPolySubOperator optimizer(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOCreatePolyWireOptimizerTopOper(&_PolyFactory, topData, wires);
@@ -308,7 +308,7 @@ HRESULT ZEOQDPolySilhouetteTopExt::Process_ProjectBody(const ZEOQDPolyPlanarProj
   if (!optimizer || RunStep(optimizer, 75, 85) < 0) return FailStep("WireOptimizer");
   ZEOBody* optimized = optimizer.GetResult();  // the wires themselves if nothing changes
   const bool isOptimized = optimized != wires;
-  if (isOptimized) Hold(optimizer.TakeResult(), "OptimizerBody", working);
+  if (isOptimized) KeepForRun(optimizer.TakeResult(), "OptimizerBody", working);
   if (_Debug.TracesSteps()) {
     ZEOKVXOutput::GetOut() << (isOptimized ? "WITH_WIRE_OPTIMIZATION\n" : "NO_WIRE_OPTIMIZATION\n");
   }

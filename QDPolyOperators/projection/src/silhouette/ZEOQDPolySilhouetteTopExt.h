@@ -108,7 +108,7 @@ class ZEOQDPolySilhouetteTopExt : public ZEOQDPolyOperTopExt {
   static HRESULT FailStep(const char* name);
   HRESULT FailBesideScreen();
   HRESULT RunStep(ZEOQDPolySubOperatorBase& step, double start, double end);
-  ZEOBody* Hold(ZEOBody* body, const char* name, ZEOQDPolyWorkingObjects& working);
+  ZEOBody* KeepForRun(ZEOBody* body, const char* name, ZEOQDPolyWorkingObjects& working);
   void CaptureInput();
   void CapturePoints(const ZEOListValZEOMathPoint& points, const char* name);
 

@@ -32,13 +32,13 @@ struct Segment {
     const double share = square > 0 ? std::clamp((point - start) * along / square, 0.0, 1.0) : 0.0;
     return std::sqrt(point.SquareDistanceTo(start + share * along));
   }
-  // Returns how far one can go from `from` in the direction `way` until crossing the segment, as a multiple of `way`.
+  // Returns how far the segment is from `from` in this direction, as a multiple of `direction`.
   // Infinite if they don't cross.
-  double GetCrossing(const ZEOMathPoint2D& from, const ZEOMathVector2D& way) const {
+  double GetCrossing(const ZEOMathPoint2D& from, const ZEOMathVector2D& direction) const {
     const ZEOMathVector2D along = end - start, offset = start - from;
-    const double turn = way ^ along;
+    const double turn = direction ^ along;
     if (turn == 0.0) return HUGE_VAL;
-    const double share = (offset ^ way) / turn, distance = (offset ^ along) / turn;
+    const double share = (offset ^ direction) / turn, distance = (offset ^ along) / turn;
     return share >= 0 && share <= 1 && distance > 0 ? distance : HUGE_VAL;
   }
 };

@@ -78,20 +78,20 @@ HookRemover::Hook HookRemover::FindHook(std::size_t first) const {
   if (start.border < 0) return hook;
   const double least = _Curves.tolerance.ResolutionForLengthTest();
   const ZEOMathPoint below = _Curves.GetPlaceOnBorder(start);
-  double way = 0, wayBelow = 0, along = start.along;
+  double length = 0, lengthBelow = 0, along = start.along;
   for (std::size_t last = first + 1; last < _Curve.size(); ++last) {
-    way += GetDistance(_Curve[last - 1], _Curve[last]);
-    if (way > MostVoxels * _Curves.voxelSize) break;
+    length += GetDistance(_Curve[last - 1], _Curve[last]);
+    if (length > MostVoxels * _Curves.voxelSize) break;
     const MCPoint& end = _Curves.points[_Curve[last]];
     if (end.border != start.border) continue;
-    wayBelow += _Curves.borders[start.border].GetWay(along, end.along);
+    lengthBelow += _Curves.borders[start.border].GetWay(along, end.along);
     along = end.along;
     const double direct = start.position.DistanceTo(end.position);
-    if (way <= LeastDetour * direct || way - direct <= hook.excess) continue;
+    if (length <= LeastDetour * direct || length - direct <= hook.excess) continue;
     const double directBelow = below.DistanceTo(_Curves.GetPlaceOnBorder(end));
-    const double detour = way / (direct + least);
-    const double detourBelow = std::max(1.0, (std::abs(wayBelow) + least) / (directBelow + least));
-    if (detour > LeastDetour * detourBelow) hook = {first, last, way - direct};
+    const double detour = length / (direct + least);
+    const double detourBelow = std::max(1.0, (std::abs(lengthBelow) + least) / (directBelow + least));
+    if (detour > LeastDetour * detourBelow) hook = {first, last, length - direct};
   }
   return hook;
 }
@@ -99,10 +99,11 @@ HookRemover::Hook HookRemover::FindHook(std::size_t first) const {
 bool HookRemover::AppendDirectWay(const Hook& hook, MeshCurve& straight) {
   const int from = _Curve[hook.first], to = _Curve[hook.last];
   const MCPoint &start = _Curves.points[from], &end = _Curves.points[to];
-  MeshCurve way;
-  if (_Curves.AppendPath(from, to, _Curves.borders[start.border].GetWay(start.along, end.along), way) < 0) return false;
-  way.push_back(to);
-  for (const int point : way) _Curves.AppendWithVertices(point, straight);
+  MeshCurve path;
+  if (_Curves.AppendPath(from, to, _Curves.borders[start.border].GetWay(start.along, end.along), path) < 0)
+    return false;
+  path.push_back(to);
+  for (const int point : path) _Curves.AppendWithVertices(point, straight);
   return true;
 }
 

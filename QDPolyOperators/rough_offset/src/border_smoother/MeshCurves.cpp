@@ -11,9 +11,9 @@ int InputBorder::FindBar(double length) const {
   return static_cast<int>(std::ranges::upper_bound(along, length) - along.begin()) - 1;
 }
 
-double InputBorder::GetEndOfWay(double from, double way) const {
+double InputBorder::GetEndOfWay(double from, double distance) const {
   const double length = along.back();
-  double end = from + way;
+  double end = from + distance;
   if (end < 0) end += length;
   if (end >= length) end -= length;
   return end;
@@ -36,10 +36,10 @@ int MeshCurves::AddPointBetween(int a, int b, const ZEOMathPoint& position, int 
 }
 
 HRESULT MeshCurves::AppendPath(int from, int to, double wayOnBorder, MeshCurve& path) {
-  std::vector<ZEOPolyMeshPointDef> way;
-  if (FindGeodesic(offset, points[from].place, points[to].place, way) < 0) return E_FAIL;
+  std::vector<ZEOPolyMeshPointDef> places;
+  if (FindGeodesic(offset, points[from].place, points[to].place, places) < 0) return E_FAIL;
   std::vector<ZEOMathPoint> positions = {points[from].position};
-  for (const ZEOPolyMeshPointDef& place : way) offset.GetMesh().ComputePosition(place, positions.emplace_back());
+  for (const ZEOPolyMeshPointDef& place : places) offset.GetMesh().ComputePosition(place, positions.emplace_back());
   positions.push_back(points[to].position);
   double length = 0;
   for (std::size_t k = 0; k + 1 < positions.size(); ++k) length += positions[k].DistanceTo(positions[k + 1]);
@@ -47,17 +47,17 @@ HRESULT MeshCurves::AppendPath(int from, int to, double wayOnBorder, MeshCurve& 
   const int border = points[from].border;
   const double start = points[from].along;
   double passed = 0;
-  for (std::size_t k = 0; k < way.size(); ++k) {
+  for (std::size_t k = 0; k < places.size(); ++k) {
     passed += positions[k].DistanceTo(positions[k + 1]);
     const double ratio = length > 0 ? passed / length : 0;
     path.push_back(static_cast<int>(points.size()));
-    points.push_back({positions[k + 1], way[k], border, borders[border].GetEndOfWay(start, ratio * wayOnBorder)});
+    points.push_back({positions[k + 1], places[k], border, borders[border].GetEndOfWay(start, ratio * wayOnBorder)});
   }
   return S_OK;
 }
 
-void MeshCurves::AppendWithVertices(int point, MeshCurve& way) {
-  const int before = way.back();
+void MeshCurves::AppendWithVertices(int point, MeshCurve& curve) {
+  const int before = curve.back();
   const MCPoint from = points[before], to = points[point];
   const InputBorder& border = borders[from.border];
   const double length = from.border == to.border ? border.GetWay(from.along, to.along) : 0;
@@ -68,9 +68,9 @@ void MeshCurves::AppendWithVertices(int point, MeshCurve& way) {
     const int facing = AddPointBetween(before, point, (1 - ratio) * from.position + ratio * to.position);
     if (facing < 0) continue;
     points[facing].along = vertex;
-    way.push_back(facing);
+    curve.push_back(facing);
   }
-  way.push_back(point);
+  curve.push_back(point);
 }
 
 ZEOMathPoint MeshCurves::GetPlaceOnBorder(const MCPoint& point) const {

@@ -43,7 +43,7 @@ struct InputBorder {
   // direction.
   double GetWay(double from, double to) const { return std::remainder(to - from, along.back()); }
   // Returns the position on the border that is reached by such a way.
-  double GetEndOfWay(double from, double way) const;
+  double GetEndOfWay(double from, double distance) const;
 };
 
 // A piece of the offset mesh, connected by bars.
@@ -77,7 +77,7 @@ struct ZEO_OPERATORS_API MeshCurves {
   HRESULT AppendPath(int from, int to, double wayOnBorder, MeshCurve& path);
   // Appends a point that lies in the same triangle as the last one. Before it, adds points that face the vertices of
   // the border between the two.
-  void AppendWithVertices(int point, MeshCurve& way);
+  void AppendWithVertices(int point, MeshCurve& curve);
   double GetLength(const MeshCurve& curve) const;
   // Returns the border below the largest part of a curve. Where borders touch, a curve may change from one to the
   // other.

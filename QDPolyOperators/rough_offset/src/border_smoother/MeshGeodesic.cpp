@@ -22,7 +22,7 @@ class Search {
   Search(const ZEOQDPolyRoughOffsetUtils& mesh, const Place& from, const Place& to)
       : _Mesh(mesh), _From(from), _To(to), _Target(Locate(to)) {}
 
-  HRESULT Run(std::vector<Place>& way);
+  HRESULT Run(std::vector<Place>& path);
 
  private:
   static constexpr int PointsPerBar = 3;
@@ -52,7 +52,7 @@ class Search {
   std::priority_queue<Entry, std::vector<Entry>, std::greater<>> _Open;
 };
 
-HRESULT Search::Run(std::vector<Place>& way) {
+HRESULT Search::Run(std::vector<Place>& path) {
   Reach(Start, Start, 0, Locate(_From));
   while (!_Open.empty() && _Open.top().second != Target) {
     const auto [estimate, name] = _Open.top();
@@ -60,9 +60,9 @@ HRESULT Search::Run(std::vector<Place>& way) {
     GoOn(name);
   }
   if (_Open.empty()) return E_FAIL;
-  way.clear();
-  for (Name name = _Nodes[Target].before; name != Start; name = _Nodes[name].before) way.push_back(GetPlace(name));
-  std::ranges::reverse(way);
+  path.clear();
+  for (Name name = _Nodes[Target].before; name != Start; name = _Nodes[name].before) path.push_back(GetPlace(name));
+  std::ranges::reverse(path);
   return S_OK;
 }
 
@@ -110,8 +110,8 @@ Place Search::GetPlace(const Name& name) const {
 
 class Straightener {
  public:
-  Straightener(const ZEOQDPolyRoughOffsetUtils& mesh, const Place& from, const Place& to, std::vector<Place>& way)
-      : _Mesh(mesh), _From(from), _To(to), _Way(way) {}
+  Straightener(const ZEOQDPolyRoughOffsetUtils& mesh, const Place& from, const Place& to, std::vector<Place>& path)
+      : _Mesh(mesh), _From(from), _To(to), _Way(path) {}
 
   void Run() {
     constexpr int MaxSweeps = 50;
@@ -176,11 +176,11 @@ class Straightener {
 }  // namespace
 
 HRESULT FindGeodesic(const ZEOQDPolyRoughOffsetUtils& mesh, const Place& from, const Place& to,
-                     std::vector<Place>& way) {
-  way.clear();
+                     std::vector<Place>& path) {
+  path.clear();
   if (!mesh.GetCommonTriangles(from, to).empty()) return S_OK;
-  if (Search(mesh, from, to).Run(way) < 0) return E_FAIL;
-  Straightener(mesh, from, to, way).Run();
-  for (Place& place : way) place.SetTriangleId(mesh.GetTrianglesAroundElement(place).front());
+  if (Search(mesh, from, to).Run(path) < 0) return E_FAIL;
+  Straightener(mesh, from, to, path).Run();
+  for (Place& place : path) place.SetTriangleId(mesh.GetTrianglesAroundElement(place).front());
   return S_OK;
 }

@@ -113,7 +113,7 @@ MeshCurve OutlineCurves::MakeCurve(const Chain& chain) {
   MeshCurve curve;
   for (std::size_t k = 0; k < chain.size(); ++k) {
     const int before = k > 0 ? chain[k - 1] : isClosed ? chain.back() : -1;
-    if (before < 0 || !GoOn(before, chain[k], curve)) curve.push_back(GetPoint(before, chain[k]));
+    if (before < 0 || !AppendPointsBetween(before, chain[k], curve)) curve.push_back(GetPoint(before, chain[k]));
   }
   if (!isClosed) {
     curve.push_back(GetPoint(chain.back(), -1));
@@ -126,7 +126,7 @@ MeshCurve OutlineCurves::MakeCurve(const Chain& chain) {
 // Adds the points that the source curve has between two of its bars, if nothing else passes there. That is mostly one
 // point, several if they are within the resolution, and none if something else has divided one bar. Returns false if
 // the curve doesn't continue from one section to the other.
-bool OutlineCurves::GoOn(int before, int after, MeshCurve& curve) const {
+bool OutlineCurves::AppendPointsBetween(int before, int after, MeshCurve& curve) const {
   const MCBar &last = _Sections[before].bar, &next = _Sections[after].bar;
   const int node = _Sections[after].from;
   if (last.idMC != next.idMC || _NbStarts.at(node) > 1) return false;

@@ -34,7 +34,7 @@ class OutlineCurves {
   Chain TakeChain(int section);
   std::vector<Chain> CutAtRepeatedNodes(const Chain& chain) const;
   MeshCurve MakeCurve(const Chain& chain);
-  bool GoOn(int before, int after, MeshCurve& curve) const;
+  bool AppendPointsBetween(int before, int after, MeshCurve& curve) const;
   int GetPoint(int before, int after);
 
   const MeshCurveCells& _Cells;

@@ -122,9 +122,9 @@ void PartAboveInput::Divide(const Triangle& triangle) {
   double length = 0;
   for (int k = 0; k < 3; ++k) {
     const int a = triangle.corners[k], b = triangle.corners[(k + 1) % 3];
-    const double own = _Corners[a].position.DistanceTo(_Corners[b].position);
-    if (own <= length || !MayBePassed(a, b)) continue;
-    length = own;
+    const double barLength = _Corners[a].position.DistanceTo(_Corners[b].position);
+    if (barLength <= length || !MayBePassed(a, b)) continue;
+    length = barLength;
     longest = k;
   }
   if (longest < 0) {

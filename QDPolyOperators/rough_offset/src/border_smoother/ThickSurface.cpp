@@ -65,10 +65,10 @@ HRESULT ThickSurface::Try(ZEOBody& offset, ZEOBody*& volume) {
   if (const HRESULT code = CreateRibbon(offset, ribbon, isUntouched); code != S_OK) return code;
   working.Add(ribbon);
   ZEOBody* input = working.Add(CopyInput());
-  if (!input) return Miss(CrossingSurfaces);
+  if (!input) return ReportCrossing(CrossingSurfaces);
   if (IsRibbonFolded(*ribbon, {&offset, input}, _PolyFactory.GetTolerance())) {
     TraceRoughOffset("ERROR in the ribbon : it folds back on itself or on a surface.");
-    return Miss(CrossingRibbon);
+    return ReportCrossing(CrossingRibbon);
   }
   Capture("ribbonBody.poly", ribbon);
 
@@ -224,10 +224,10 @@ HRESULT ThickSurface::BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder,
         return FailAsBordersDiffer();
       case SelfIntersecting:
         TraceRoughOffset("ERROR in the ribbon : intersection in the result.");
-        return Miss(CrossingRibbon);
+        return ReportCrossing(CrossingRibbon);
       case CrossingCouples:
         TraceRoughOffset("ERROR in the ribbon : invalid coupling.");
-        return Miss(CrossingRibbon);
+        return ReportCrossing(CrossingRibbon);
       default:
         TraceRoughOffset("ERROR in the ribbon : unknown cause. Id = %d", error ? error->GetId() : 0);
         return E_FAIL;
@@ -440,7 +440,7 @@ HRESULT ThickSurface::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribb
   const auto run = [&](auto& oper) -> HRESULT {
     // Neither operator checks a closed skin for crossings.
     if (TrySubOperator(oper, 65, 100) != S_OK || !_ToolKit.IsZEOBodyReady(*oper.GetResult())) {
-      return Miss(CrossingSurfaces);
+      return ReportCrossing(CrossingSurfaces);
     }
     volume = oper.TakeResult();
     Capture(_Input.domainIndex > 0 ? "ResThickSurface.poly" : "resThickSurface.poly", volume);
@@ -463,7 +463,7 @@ HRESULT ThickSurface::CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribb
   }
   ZEOQDPolyWorkingObjects working;
   ZEOBody* skin = working.Add(_ToolKit.CreateBodyFromListOfCells(cells));
-  if (!skin) return Miss(CrossingSurfaces);
+  if (!skin) return ReportCrossing(CrossingSurfaces);
   ZEOQDPolySubOperator close(
       topData, [&](ZEOTopData* data) { return ZEOCreatePolyBodyCloseTopOper(&_PolyFactory, data, skin); });
   return run(close);
@@ -499,7 +499,7 @@ void ThickSurface::Capture(const char* file, ZEOBody* body) const {
 
 ZEOTopOpInError* ThickSurface::TakeError() { return _Error.Detach(); }
 
-HRESULT ThickSurface::Miss(const char* diagnosis) {
+HRESULT ThickSurface::ReportCrossing(const char* diagnosis) {
   if (HasBeenInterrupted()) return E_FAIL;
   _Error.Reset(MakeError("QDPolyInPolyRoughOffsetThickSurfaceIntersection_ERR_9245", diagnosis));
   return S_FALSE;

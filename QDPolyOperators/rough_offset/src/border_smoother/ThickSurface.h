@@ -33,7 +33,7 @@ class ThickSurface : public ZEOQDPolyBasicEngine {
   HRESULT BuildRibbon(ZEOBody& inputBorder, ZEOBody& offsetBorder, const std::vector<const MeshCurve*>& curves,
                       ZEOBody*& ribbon, bool& isUntouched);
   HRESULT CloseVolume(ZEOBody& input, ZEOBody& offset, ZEOBody& ribbon, bool isUntouched, ZEOBody*& volume);
-  HRESULT Miss(const char* diagnosis);
+  HRESULT ReportCrossing(const char* diagnosis);
 
   struct FacingEdges {
     ZEOListPtrZEOCell onInput, onOffset;

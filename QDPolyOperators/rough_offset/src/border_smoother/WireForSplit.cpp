@@ -12,10 +12,10 @@
 using Smoother = ZEOQDPolyRoughOffsetBorderSmoother;
 
 // Returns the edges of the input below a bar of a mesh curve: one, or those on both sides of a vertex. Where curves
-// touch, the common point may belong to another border than the curve's `own`.
-ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to, int own) const {
+// touch, the common point may belong to another border than the curve, `borderOfCurve`.
+ZEOListPtrZEOGeometry Smoother::FindBodyEdgesBetweenMCPoints(int from, int to, int borderOfCurve) const {
   const MCPoint &start = _Curves.points[from], &end = _Curves.points[to];
-  const MCPoint& known = start.border == own || end.border < 0 ? start : end;
+  const MCPoint& known = start.border == borderOfCurve || end.border < 0 ? start : end;
   if (known.border < 0) return {};
   const InputBorder& border = _Curves.borders[known.border];
   const int nbBars = static_cast<int>(border.vertices.size());
@@ -65,7 +65,7 @@ class Stretches {
   Stretches(const MeshCurves& curves, const std::vector<int>& nbUses) : _Curves(curves), _NbUses(nbUses) {}
 
   void Add(Stretch bar) {
-    if (!_All.empty() && GoesOn(_All.back(), bar)) {
+    if (!_All.empty() && Continues(_All.back(), bar)) {
       Append(_All.back(), bar);
     } else {
       _All.push_back(std::move(bar));
@@ -75,7 +75,7 @@ class Stretches {
   // Returns nothing if the curve is too small for edges.
   std::vector<Stretch> Finish() {
     const bool isClosed = _All.front().points.front() == _All.back().points.back();
-    if (isClosed && _All.size() > 1 && GoesOn(_All.back(), _All.front())) {
+    if (isClosed && _All.size() > 1 && Continues(_All.back(), _All.front())) {
       Append(_All.back(), _All.front());
       _All.erase(_All.begin());
     }
@@ -86,7 +86,7 @@ class Stretches {
   }
 
  private:
-  bool GoesOn(const Stretch& stretch, const Stretch& next) const {
+  bool Continues(const Stretch& stretch, const Stretch& next) const {
     return _NbUses[next.points.front()] == 1 && stretch.origins == next.origins;
   }
   static void Append(Stretch& stretch, const Stretch& next) {

@@ -66,7 +66,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRoughOffsetBorderSmoother : public ZEOQDPolyBas
 
   // Makes one wire for each curve that isn't too small for edges. Returns E_FAIL if there is none.
   HRESULT CreateWireForSplit(ZEOBody& wires);
-  ZEOListPtrZEOGeometry FindBodyEdgesBetweenMCPoints(int from, int to, int own) const;
+  ZEOListPtrZEOGeometry FindBodyEdgesBetweenMCPoints(int from, int to, int borderOfCurve) const;
   // Returns -1 for an edge that doesn't come from a wire.
   int FindBorderBelow(const ZEOEdge& edge) const;
 

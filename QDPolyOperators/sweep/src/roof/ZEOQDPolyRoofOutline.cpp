@@ -122,10 +122,10 @@ double Outline::GetDistanceAtEnd(bool isLast) const {
   const Line &wire = wires[0], &other = parallel[0];
   const ZEOMathPoint2D& end = places[isLast ? wire.back() : wire.front()];
   const ZEOMathVector2D bar = places[isLast ? wire[wire.size() - 2] : wire[1]] - end,
-                        way = places[isLast ? other.back() : other.front()] - end;
-  const double length = bar.Norm(), along = way * bar / length;
+                        toOther = places[isLast ? other.back() : other.front()] - end;
+  const double length = bar.Norm(), along = toOther * bar / length;
   if (along >= length + GetMargin()) return HUGE_VAL;
-  return along < 0 ? way.Norm() : std::fabs(way ^ bar) / length;
+  return along < 0 ? toOther.Norm() : std::fabs(toOther ^ bar) / length;
 }
 
 // Moves touching points apart. The roof lies on this side of the lines: 1 left, -1 right.
@@ -228,13 +228,14 @@ bool Outline::IsSound() const {
 }
 
 bool Outline::IsRoof() const {
-  return wires.size() != parallel.size() || !DoAllBarsArrive(wires, parallel, 1) ||
-         !DoAllBarsArrive(parallel, wires, -1);
+  return wires.size() != parallel.size() || !HaveAllBarsCounterparts(wires, parallel, 1) ||
+         !HaveAllBarsCounterparts(parallel, wires, -1);
 }
 
 // Returns whether each bar has a bar or a point of the other lines at its own offset. These bars run in nearly the same
 // direction. Bars in line count as one: those beside a corner may end in its parallel.
-bool Outline::DoAllBarsArrive(const std::vector<Line>& lines, const std::vector<Line>& toLines, int side) const {
+bool Outline::HaveAllBarsCounterparts(const std::vector<Line>& lines, const std::vector<Line>& toLines,
+                                      int side) const {
   constexpr double LeastCosine = 0.866;
   const Bars others(*this, toLines);
   const double margin = GetMargin(), square = margin * margin;

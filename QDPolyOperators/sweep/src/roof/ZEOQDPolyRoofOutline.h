@@ -60,5 +60,5 @@ struct ZEOQDPolyRoofOutline {
   void PartTouchingPlaces(const std::vector<Line>& lines, int side);
   std::set<int> FindPlacesBesideBars(const std::vector<Line>& lines) const;
   bool IsBarBesideBar(const Line& line, const Line& other, int side) const;
-  bool DoAllBarsArrive(const std::vector<Line>& from, const std::vector<Line>& to, int side) const;
+  bool HaveAllBarsCounterparts(const std::vector<Line>& from, const std::vector<Line>& to, int side) const;
 };

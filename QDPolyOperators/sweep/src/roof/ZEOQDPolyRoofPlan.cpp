@@ -323,7 +323,7 @@ ZEOPolyOutline2D DrawRidges(const Outline& outline, const std::vector<ZEOMathPoi
 // - Triangles with all corners on the wires, or all on the parallel, would coincide with what ends there.
 // - Thin triangles beside ridges that continue nearly straight leave others too near to what lies behind them.
 // - Over a round corner, all triangles have to begin at its point, as the slope rises straight from there.
-void TurnBadTriangles(const Outline& outline, Plan& plan) {
+void FlipBadTriangles(const Outline& outline, Plan& plan) {
   const std::vector<ZEOMathPoint2D>& places = plan.places;
   Triangles& triangles = plan.triangles;
   std::vector<int> levels(places.size());
@@ -425,7 +425,7 @@ std::optional<Plan> ZEOQDPolyDrawRoof(const Outline& outline) {
 
   Plan plan{roof.outline.places, std::vector<double>(roof.outline.places.size()), std::move(roof.triangles), {}};
   for (const Slope* slope : roof.slopeOf) plan.slopes.push_back(slope->number);
-  TurnBadTriangles(outline, plan);
+  FlipBadTriangles(outline, plan);
   for (const Outline::Line& line : outline.parallel) {
     for (const int place : line) plan.shares[place] = 1;
   }

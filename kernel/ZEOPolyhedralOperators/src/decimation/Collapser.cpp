@@ -49,17 +49,17 @@ void Collapser::Run(std::vector<int> active) {
         _shared.isSettled[turn->from] = _isSettled;
         continue;
       }
-      _shared.canGo[turn->from] = 0;
+      _shared.isRemovable[turn->from] = 0;
       for (const Wing& wing : _wings) {
         for (const int point : wing.points) {
           _shared.isSettled[point] = 0;
-          if (_shared.canGo[point] && _shared.refusals[point] > 0 && _shared.refusals[point] < MaxRefusals)
+          if (_shared.isRemovable[point] && _shared.refusals[point] > 0 && _shared.refusals[point] < MaxRefusals)
             active.push_back(point);
         }
       }
     }
     for (auto rest = half; rest != round.end(); ++rest) active.push_back(rest->from);
-    std::erase_if(active, [this](int point) { return !_shared.canGo[point]; });
+    std::erase_if(active, [this](int point) { return !_shared.isRemovable[point]; });
     std::ranges::sort(active);
     active.erase(std::unique(active.begin(), active.end()), active.end());
   }
@@ -89,7 +89,7 @@ bool Collapser::FindCandidates(int point) {
   const int stamp = ++_stamp;
   for (int c = _shared.first[point]; c >= 0; c = _shared.next[c]) {
     const int t = c / 3;
-    if (_shared.IsGone(t)) continue;
+    if (_shared.IsRemoved(t)) continue;
     for (const int k : {(c + 1) % 3, (c + 2) % 3}) {
       const int to = _shared.PointAt(t, k);
       if (!IsInPart(to)) return false;
@@ -110,7 +110,7 @@ void Collapser::GatherWings(int point, std::vector<Wing>& wings) {
   wings.clear();
   for (int* link = &_shared.first[point]; *link >= 0;) {
     const int c = *link, t = c / 3, k = c % 3;
-    if (_shared.IsGone(t)) {
+    if (_shared.IsRemoved(t)) {
       *link = _shared.next[c];
       continue;
     }
@@ -250,9 +250,9 @@ bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Mo
   const ZEOMathPoint& place = PlaceOf(vertex);
   // Starts with the triangle of the vertex: around a point with thousands of triangles, most vertices still lie on that
   // one or on one next to it.
-  const std::size_t own = std::ranges::lower_bound(_staying, move.wing) - _staying.begin();
+  const std::size_t first = std::ranges::lower_bound(_staying, move.wing) - _staying.begin();
   for (std::size_t i = 0; i < _staying.size() && best > enough; ++i) {
-    const int k = _staying[(own + i) % _staying.size()];
+    const int k = _staying[(first + i) % _staying.size()];
     const Wing& wing = _wings[k];
     if (_mesh.face[wing.triangle] != face) continue;
     // The distance to the plane may already be too large.
@@ -274,25 +274,25 @@ bool Collapser::FindNearest(int vertex, int face, const ZEOMathPoint& target, Mo
 bool Collapser::KeepsOldBars(const ZEOMathPoint& target) {
   for (const Move& move : _moves) {
     const ZEOMathPoint& start = PlaceOf(move.vertex);
-    const Wing& own = _wings[move.wing];
+    const Wing& wingBelow = _wings[move.wing];
     for (int bar = _shared.barStart[move.vertex]; bar < _shared.barStart[move.vertex + 1]; ++bar) {
       const int other = _shared.bars[bar];
       // Data that another part may be changing can't be used.
       if (_part >= 0 && _shared.ownerOf[other] != _part && _shared.ownerOf[other] != -1) return false;
       const int moved = _part >= 0 && _shared.ownerOf[other] < 0 ? -1 : _shared.moveOf[other];
       const Wing* const wing = moved >= 0 ? &_wings[_moves[moved].wing] : nullptr;
-      if (wing == &own || (moved >= 0 && &_moves[moved] < &move && HasBar(other, move.vertex))) continue;
+      if (wing == &wingBelow || (moved >= 0 && &_moves[moved] < &move && HasBar(other, move.vertex))) continue;
       const int triangle = wing ? wing->triangle : _shared.triangleOf[other];
       const double distance = moved >= 0 ? _moves[moved].distance : _shared.distance[other];
       const ZEOMathVector way = PlaceOf(other) - start;
       const double deviation = _shared.deviation * std::min(_shared.allowance[move.vertex], _shared.allowance[other]);
-      const double turn = ((wing ? wing->normal : _shared.normal[triangle]) - own.normal).Norm();
+      const double turn = ((wing ? wing->normal : _shared.normal[triangle]) - wingBelow.normal).Norm();
       if (std::max<double>(move.distance, distance) + 0.25 * way.Norm() * turn <= deviation) continue;
       for (const double share : {0.25, 0.5, 0.75}) {
         const ZEOMathPoint place = start + share * way;
         const double limit = deviation * deviation;
         // Usually one of the triangles at the ends is near enough.
-        if (IsNear(place, own, target, limit)) continue;
+        if (IsNear(place, wingBelow, target, limit)) continue;
         if (wing ? IsNear(place, *wing, target, limit) : IsNear(place, triangle, limit)) continue;
         if (!IsNearNew(place, _mesh.face[triangle], target, limit) && !IsNearOld(place, triangle, limit)) return false;
       }
@@ -332,7 +332,7 @@ bool Collapser::IsNearOld(const ZEOMathPoint& place, int triangle, double limit)
     if (!IsInPart(point)) continue;
     for (int c = _shared.first[point]; c >= 0; c = _shared.next[c]) {
       const int t = c / 3;
-      if (_shared.IsGone(t) || _mesh.face[t] != _mesh.face[triangle]) continue;
+      if (_shared.IsRemoved(t) || _mesh.face[t] != _mesh.face[triangle]) continue;
       if (std::ranges::find(_wings, t, &Wing::triangle) == _wings.end() && IsNear(place, t, limit)) return true;
     }
   }

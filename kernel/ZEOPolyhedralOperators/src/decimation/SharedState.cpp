@@ -16,8 +16,8 @@ SharedState::SharedState(ZEOPolyMeshComplex& complex, double maxDeviation, doubl
                          const std::vector<char>& isKept, bool withOldBars)
     : mesh(complex), deviation(maxDeviation), leastHeight(height) {
   const std::size_t nbPoints = mesh.position.size();
-  canGo.resize(nbPoints);
-  for (std::size_t p = 0; p < nbPoints; ++p) canGo[p] = !mesh.isFixed[p] && !isKept[p];
+  isRemovable.resize(nbPoints);
+  for (std::size_t p = 0; p < nbPoints; ++p) isRemovable[p] = !mesh.isFixed[p] && !isKept[p];
   hadTurn.resize(nbPoints);
   refusals.resize(nbPoints);
   isSettled.resize(nbPoints);
@@ -37,7 +37,7 @@ void SharedState::LinkCorners() {
   first.assign(mesh.position.size(), -1);
   next.resize(3 * mesh.corner.size());
   for (int t = 0; t < std::ssize(mesh.corner); ++t) {
-    if (IsGone(t)) continue;
+    if (IsRemoved(t)) continue;
     for (int k = 0; k < 3; ++k) next[3 * t + k] = std::exchange(first[PointAt(t, k)], 3 * t + k);
   }
 }
@@ -65,7 +65,7 @@ void SharedState::LinkOldVertices() {
   nextOld.assign(mesh.pointOf.size(), -1);
   distance.assign(mesh.pointOf.size(), 0);
   for (int t = 0; t < std::ssize(mesh.corner); ++t) {
-    if (IsGone(t)) continue;
+    if (IsRemoved(t)) continue;
     for (const int vertex : mesh.corner[t]) {
       if (triangleOf[vertex] >= 0) continue;
       triangleOf[vertex] = t;
@@ -181,7 +181,7 @@ bool SharedState::TakeBack(std::span<const int> triangles, Remedy remedy) {
     if (!goes[k]) continue;
     const History::Collapse collapse = history.Get(k);
     Undo(collapse);
-    canGo[collapse.from] = !isLast[k] && remedy != Remedy::Nothing;
+    isRemovable[collapse.from] = !isLast[k] && remedy != Remedy::Nothing;
   }
   for (int t = 0; t < std::ssize(mesh.corner); ++t) {
     for (int k = 0; k < 3 && isTouched[t]; ++k) hadTurn[PointAt(t, k)] = isSettled[PointAt(t, k)] = 0;
@@ -213,11 +213,11 @@ void SharedState::Undo(const History::Collapse& collapse) {
     for (int old = std::exchange(firstOld[corner / 3], -1); old >= 0; old = nextOld[old]) olds.emplace_back(old, k);
   }
   for (const auto& [corner, vertex] : corners) FindNormal(corner / 3);
-  for (const auto& [old, own] : olds) {
+  for (const auto& [old, number] : olds) {
     const int face = mesh.face[triangleOf[old]];
     double best = HUGE_VAL;
     for (std::size_t i = 0; i < corners.size() && best > 0; ++i) {
-      const int t = corners[(own + i) % corners.size()].corner / 3;
+      const int t = corners[(number + i) % corners.size()].corner / 3;
       if (mesh.face[t] != face) continue;
       const ZEOMathPoint& a = PlaceOf(mesh.corner[t][0]);
       const double square = ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointTriangle(
@@ -234,8 +234,8 @@ void SharedState::Undo(const History::Collapse& collapse) {
 
 std::vector<int> SharedState::FindActivePoints(bool all) const {
   std::vector<int> active;
-  for (int point = 0; point < std::ssize(canGo); ++point) {
-    if (canGo[point] && first[point] >= 0 && (all ? !isSettled[point] : !hadTurn[point])) active.push_back(point);
+  for (int point = 0; point < std::ssize(isRemovable); ++point) {
+    if (isRemovable[point] && first[point] >= 0 && (all ? !isSettled[point] : !hadTurn[point])) active.push_back(point);
   }
   return active;
 }

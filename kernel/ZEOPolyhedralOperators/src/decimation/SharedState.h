@@ -51,15 +51,15 @@ struct SharedState {
 
   int PointAt(int triangle, int corner) const { return mesh.pointOf[mesh.corner[triangle][corner]]; }
   const ZEOMathPoint& PlaceOf(int vertex) const { return mesh.PlaceOf(vertex); }
-  bool IsGone(int triangle) const { return mesh.corner[triangle][0] < 0; }
+  bool IsRemoved(int triangle) const { return mesh.corner[triangle][0] < 0; }
 
   ZEOPolyMeshComplex& mesh;
   const double deviation, leastHeight;
 
   // Linked lists of the corners 3t + k at each point, including those of removed triangles.
   std::vector<int> first, next;
-  std::vector<int> before, behind;   // for points on an edge, the neighbours along it; otherwise -1
-  std::vector<char> canGo, hadTurn;  // by point
+  std::vector<int> before, behind;         // for points on an edge, the neighbours along it; otherwise -1
+  std::vector<char> isRemovable, hadTurn;  // by point
   std::vector<char> refusals;
   std::vector<char> isSettled;        // points that were rejected, and will be again until a neighbour changes
   std::vector<int> nbJoined;          // by point: how many points were merged into it in the present round
