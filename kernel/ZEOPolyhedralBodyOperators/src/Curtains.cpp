@@ -33,13 +33,13 @@ ZEOMathBox GetBox(const Triangle& triangle) {
 }
 
 // By bar of an edge: the normals of the triangles beside it, whose signs show on which side of the bar each lies.
-using WaysAcross = std::vector<std::vector<ZEOMathVector>>;
+using NormalsAtBars = std::vector<std::vector<ZEOMathVector>>;
 
-void AddWaysAcross(const ZEOPolySurfaceVertexLine& line, WaysAcross& ways) {
+void AddNormalsAtBars(const ZEOPolySurfaceVertexLine& line, NormalsAtBars& normals) {
   const ZEOPolyMeshView view = line.GetMesh()->GetView();
   ZEORawCollint sides[2];
   line.GetTriangles(&sides[0], &sides[1]);
-  ways.resize(line.GetNbVertices() - 1);
+  normals.resize(line.GetNbVertices() - 1);
   for (int bar = 1; bar < line.GetNbVertices(); ++bar) {
     const int start = line.GetVertexId(bar), end = line.GetVertexId(bar + 1);
     const ZEOMathVector along = view.position[end] - view.position[start];
@@ -47,31 +47,31 @@ void AddWaysAcross(const ZEOPolySurfaceVertexLine& line, WaysAcross& ways) {
       if (side[bar] <= 0) continue;
       for (const int corner : view.GetVertices(side[bar])) {
         if (corner == start || corner == end) continue;
-        ways[bar - 1].push_back(along ^ (view.position[corner] - view.position[start]));
+        normals[bar - 1].push_back(along ^ (view.position[corner] - view.position[start]));
       }
     }
   }
 }
 
-WaysAcross GetWaysAcross(const ZEOPolyEdge& edge) {
-  WaysAcross ways;
+NormalsAtBars GetNormalsAtBars(const ZEOPolyEdge& edge) {
+  NormalsAtBars normals;
   for (ZEOPolyCellOrbit* orbit = edge.GetFirstOrbit(); orbit; orbit = orbit->GetNextOrbit()) {
     for (ZEOPolyEdgeOrbitCurveIterator use(orbit); !use.End(); ++use) {
-      if (const auto* line = use.GetCurve()->CastToSurfaceVertexLine()) AddWaysAcross(*line, ways);
+      if (const auto* line = use.GetCurve()->CastToSurfaceVertexLine()) AddNormalsAtBars(*line, normals);
     }
   }
-  return ways;
+  return normals;
 }
 
 // Returns whether a surface ends anywhere along the edge.
-bool IsBorder(const WaysAcross& ways) {
-  return std::ranges::any_of(ways, [](const std::vector<ZEOMathVector>& way) { return way.size() == 1; });
+bool IsBorder(const NormalsAtBars& normals) {
+  return std::ranges::any_of(normals, [](const std::vector<ZEOMathVector>& atBar) { return atBar.size() == 1; });
 }
 
 // Returns whether two faces continue each other in one plane all along the edge. No gap ends there.
-bool IsInPlane(const WaysAcross& ways) {
-  return !ways.empty() && std::ranges::all_of(ways, [](const std::vector<ZEOMathVector>& way) {
-    return way.size() == 2 && way[0] * way[1] < (1e-12 - 1) * way[0].Norm() * way[1].Norm();
+bool IsInPlane(const NormalsAtBars& normals) {
+  return !normals.empty() && std::ranges::all_of(normals, [](const std::vector<ZEOMathVector>& atBar) {
+    return atBar.size() == 2 && atBar[0] * atBar[1] < (1e-12 - 1) * atBar[0].Norm() * atBar[1].Norm();
   });
 }
 
@@ -617,9 +617,9 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
   std::set<int> open;        // parts
   std::unordered_set<const void*> inPlane;
   for (const auto& edge : finder.GetEdges()) {
-    const WaysAcross ways = GetWaysAcross(*edge.cell);
-    if (IsBorder(ways)) open.insert(edge.shell);
-    if (IsInPlane(ways)) {
+    const NormalsAtBars normals = GetNormalsAtBars(*edge.cell);
+    if (IsBorder(normals)) open.insert(edge.shell);
+    if (IsInPlane(normals)) {
       inPlane.insert(&edge);
       continue;
     }

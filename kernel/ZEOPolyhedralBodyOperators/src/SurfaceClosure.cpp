@@ -98,12 +98,12 @@ Stretch GetCommon(const ZEOMathPoint& start, const ZEOMathVector& way, double le
 }  // namespace
 
 SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double diameter, double resolution, bool hasHoods)
-    : _room(GetRoom(surfaces)),
+    : _box(GetCommonBox(surfaces)),
       _radius(Enlargement * diameter / 2),
       _resolution(resolution),
       _hasHoods(hasHoods),
       _nbSurfaces(static_cast<int>(surfaces.size())),
-      _cells(_room) {
+      _cells(_box) {
   ZEOBarOfRun::Ask();
   std::vector<ZEOMathBox> boxes;
   boxes.reserve(surfaces.size());
@@ -118,10 +118,10 @@ SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double dia
   for (const int vertex : _cells.AddPoints(points)) _vertices.emplace_back(vertex, std::ssize(_vertices) / 3);
 }
 
-ZEOMathBox SurfaceClosure::GetRoom(const std::vector<Triangle>& surfaces) {
-  ZEOMathBox room;
-  for (const Triangle& triangle : surfaces) room.Add(GetBox(triangle));
-  return room;
+ZEOMathBox SurfaceClosure::GetCommonBox(const std::vector<Triangle>& surfaces) {
+  ZEOMathBox box;
+  for (const Triangle& triangle : surfaces) box.Add(GetBox(triangle));
+  return box;
 }
 
 bool SurfaceClosure::Run() {
@@ -218,7 +218,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
     return surface >= 0 && MarkToHalve(surface, place, _fineness * _radius) ? Unclear : Closed;
   }
 
-  const Stretch way = GetStretchInRoom(middle, axis, {std::min(from, to), std::max(from, to)});
+  const Stretch way = GetStretchNearBox(middle, axis, {std::min(from, to), std::max(from, to)});
   const int nbSteps = static_cast<int>(std::min(std::ceil((way.to - way.from) / _radius), 1e6));
   for (int k = -1; k <= nbSteps; ++k) {  // the narrowest position first
     const double at = k < 0 ? narrowest : std::min(way.from + k * _radius, way.to);
@@ -230,11 +230,12 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
 }
 
 // Limits the interval to the surroundings of the surfaces, because nothing is in the way of the ball elsewhere.
-Stretch SurfaceClosure::GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMathVector& axis, Stretch stretch) const {
+Stretch SurfaceClosure::GetStretchNearBox(const ZEOMathPoint& origin, const ZEOMathVector& axis,
+                                          Stretch stretch) const {
   for (int i = 0; i < 3; ++i) {
     const double start = origin.GetCoord(i), change = axis.GetCoord(i);
-    stretch.Clip(start - _room.GetLow().GetCoord(i) + _radius, change);
-    stretch.Clip(_room.GetHigh().GetCoord(i) + _radius - start, -change);
+    stretch.Clip(start - _box.GetLow().GetCoord(i) + _radius, change);
+    stretch.Clip(_box.GetHigh().GetCoord(i) + _radius - start, -change);
   }
   return stretch;
 }
@@ -554,7 +555,7 @@ bool SurfaceClosure::IsReachedBeside(const std::vector<Triangle>& mouth, double 
 }
 
 bool SurfaceClosure::IsReached(const ZEOMathPoint& place) {
-  return !_room.IsContaining(place) || _isReached[_cells.FindCell(place)];
+  return !_box.IsContaining(place) || _isReached[_cells.FindCell(place)];
 }
 
 double SurfaceClosure::GetVolume(int cell) const {

@@ -74,13 +74,13 @@ class SurfaceClosure {
     Fit fit;
   };
 
-  static ZEOMathBox GetRoom(const std::vector<Triangle>& surfaces);
+  static ZEOMathBox GetCommonBox(const std::vector<Triangle>& surfaces);
 
   bool Roll();
   void Flood();
   bool Passes(int cell, int side);
   Way TryWay(int cell, int side);
-  Stretch GetStretchInRoom(const ZEOMathPoint& origin, const ZEOMathVector& axis, Stretch stretch) const;
+  Stretch GetStretchNearBox(const ZEOMathPoint& origin, const ZEOMathVector& axis, Stretch stretch) const;
   // Returns the vertices of a side of a cell. All sides of a cell are wound alike, seen from within.
   std::array<int, 3> GetCorners(int cell, int side) const;
   Triangle GetSide(int cell, int side) const;
@@ -102,7 +102,7 @@ class SurfaceClosure {
   bool IsReachedBeside(const std::vector<Triangle>& mouth, double distance);
   double GetVolume(int cell) const;
 
-  const ZEOMathBox _room;
+  const ZEOMathBox _box;
   const double _radius, _resolution;
   const bool _hasHoods;
   double _fineness = 1.0;  // largest length of the bars on which the ball rests, in radii

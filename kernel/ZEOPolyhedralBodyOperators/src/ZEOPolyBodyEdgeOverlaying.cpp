@@ -59,7 +59,7 @@ class Overlay {
 
   HRESULT Run() {
     for (const auto& [vertex, cell] : _wires.vertex)
-      if (TellVertex(FindPlace(_wires.flat.position[vertex]), *cell) < 0) return E_FAIL;
+      if (ReportVertex(FindPlace(_wires.flat.position[vertex]), *cell) < 0) return E_FAIL;
     for (const OperandBody::Edge& edge : _wires.edge)
       if (LayEdge(edge) < 0) return E_FAIL;
     return _isLaid ? S_OK : S_FALSE;
@@ -73,7 +73,7 @@ class Overlay {
     return known->second;
   }
 
-  HRESULT TellVertex(const Place& place, ZEOPolyCell& cell) {
+  HRESULT ReportVertex(const Place& place, ZEOPolyCell& cell) {
     if (place.triangle < 0) return S_OK;
     _isLaid = true;
     const PointOnSupport point = MakePoint(place);
@@ -112,7 +112,7 @@ class Overlay {
       }
     }
     if (from.rank == 1 && first.place.triangle >= 0) piece = MakePieceInPlace(first, count);
-    return TellPiece(*edge.edge, piece);
+    return ReportPiece(*edge.edge, piece);
   }
 
   // Makes the piece for an edge that has all its points in one place, which can happen if it is shorter than the
@@ -135,9 +135,9 @@ class Overlay {
 
   // Continues the piece through a triangle, or ends it and begins the next one.
   HRESULT Go(int triangle, const Spot& from, const Spot& to, ZEOPolyEdge& edge, EdgePart& piece) {
-    if (triangle < 0) return TellPiece(edge, piece);
+    if (triangle < 0) return ReportPiece(edge, piece);
     const SupportMesh::View view = _mesh.GetLowestView(triangle, from.place, to.place);
-    if (view.cell != piece.support && TellPiece(edge, piece) < 0) return E_FAIL;
+    if (view.cell != piece.support && ReportPiece(edge, piece) < 0) return E_FAIL;
     const ZEOPolyMeshPointDef start = _mesh.GetDef(from.place, view), end = _mesh.GetDef(to.place, view);
     if (piece.places.empty()) piece = {view.cell, view.mesh, {start}, from, {}};
     for (const ZEOPolyMeshPointDef& place : {start, end})
@@ -146,7 +146,7 @@ class Overlay {
     return S_OK;
   }
 
-  HRESULT TellPiece(ZEOPolyEdge& edge, EdgePart& piece) {
+  HRESULT ReportPiece(ZEOPolyEdge& edge, EdgePart& piece) {
     const EdgePart whole = std::exchange(piece, {});
     if (whole.places.size() < 2) return S_OK;
     _isLaid = true;

@@ -136,12 +136,12 @@ std::vector<BorderBar> ZEOPolyArrangement::Core::GetBorders(bool alsoInside) con
     std::vector<int> groupOf(flat[k].nbLumps, -1);
     for (const OperandBody::Edge& edge : operand[k]->edge) {
       if (edge.nbBorders != 1 && (!alsoInside || edge.isFree)) continue;
-      int& group = groupOf[flat[k].inside ? 0 : edge.lump];
+      int& group = groupOf[flat[k].mayMeetItself ? 0 : edge.lump];
       if (group < 0) group = static_cast<int>(borders.size());
       for (std::size_t i = 1; i < edge.vertex.size(); ++i)
         borders.push_back({offset + edge.vertex[i - 1], offset + edge.vertex[i], group});
     }
-    if (flat[k].inside) DivideAtCorners(std::span(borders).subspan(first), flat[k].position, offset);
+    if (flat[k].mayMeetItself) DivideAtCorners(std::span(borders).subspan(first), flat[k].position, offset);
     offset += flat[k].nbVertices;
   }
   return borders;

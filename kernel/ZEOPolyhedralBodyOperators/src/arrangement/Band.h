@@ -44,11 +44,11 @@ struct Operand {
   // Lumps meet only where other operands are near: nothing depends on the rest. If this is set for all operands, they
   // meet only where the first one is near.
   bool doOnlyNear = false;
-  bool isSurface = false;       // its lumps meet if they cross, and where something else is near
-  bool isTool = false;          // only determines where others end
-  int firstVertex = 0;          // the positions before it are empty
-  bool inside = false;          // may meet itself
-  bool isCutByItself = false;   // is cut where it passes through itself; with `inside` it snaps to itself as well
+  bool isSurface = false;  // its lumps meet if they cross, and where something else is near
+  bool isTool = false;     // only determines where others end
+  int firstVertex = 0;     // the positions before it are empty
+  bool mayMeetItself = false;
+  bool isCutByItself = false;   // is cut where it passes through itself; with `mayMeetItself` it also snaps to itself
   bool keepsCorners = false;    // its vertices are not merged with each other, however near they are
   bool isPart = false;          // volumes continue where faces are missing, see ZEOPolyBody::SetPart
   std::vector<Cell> cell{{0}};  // the first one begins at 0
@@ -58,7 +58,7 @@ struct Operand {
   // Lets wires meet themselves. Otherwise, the faces below a wire that comes near itself would get other bars than the
   // wire has, and would be connected there.
   void LetWireMeetItself() {
-    if (IsWire()) inside = keepsCorners = true;
+    if (IsWire()) mayMeetItself = keepsCorners = true;
   }
   int GetCell(int triangle) const {
     if (cell.size() == 1) return 0;
@@ -69,7 +69,7 @@ struct Operand {
   int GetLump(int triangle) const { return cell[GetCell(triangle)].lump; }
   // Returns, in tolerances, how near its own parts have to be to meet. An operand that is cut keeps small gaps and
   // overlaps.
-  double GetOwnReach() const { return isTool || inside ? 1 : Limits::SamePlace; }
+  double GetOwnReach() const { return isTool || mayMeetItself ? 1 : Limits::SamePlace; }
 };
 
 // A triangle of an operand on which a triangle of the arrangement lies. `sign` is -1 if they face opposite ways.

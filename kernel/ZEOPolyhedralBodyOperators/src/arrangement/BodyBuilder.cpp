@@ -14,7 +14,7 @@ BodyBuilder::BodyBuilder(const ZEOPolyArrangement& arrangement, const ZEOPolyArr
 
 HRESULT BodyBuilder::Run(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
   do _layout.emplace(_arrangement, _core, _rule, _choice);
-  while (GiveThinEndsAway());
+  while (MergeThinEnds());
   ChooseVertices();
   if (_layout->faces.empty() && _layout->edges.empty() && _vertex.empty()) return S_FALSE;
   _result = ZEORef<ZEOPolyBody>(std::exchange(result, nullptr));

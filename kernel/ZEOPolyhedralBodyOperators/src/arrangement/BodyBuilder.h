@@ -46,7 +46,7 @@ class BodyBuilder {
   class CopiedVertices;
   class SourceLines;
 
-  bool GiveThinEndsAway();
+  bool MergeThinEnds();
   void ChooseVertices();
   void DropVolumesWithoutFaces();
 
@@ -84,7 +84,7 @@ class BodyBuilder {
   void Report(ZEOPolyBodyNaryObserver& observer) const;
   void ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZEOPolyVertex* cell, Sources& sources) const;
   void ReportVolumes(ZEOPolyBodyNaryObserver& observer) const;
-  ZEOPolyBodyOperandCellIterator* Tell(const Sources& sources) const;
+  ZEOPolyBodyOperandCellIterator* MakeSourceIterator(const Sources& sources) const;
 
   const ZEOPolyArrangement& _arrangement;
   const ZEOPolyArrangement::Core& _core;
@@ -99,8 +99,8 @@ class BodyBuilder {
   RawVector<int> _meshVertex, _numbered;
 
   ZEORef<ZEOPolyBody> _result;
-  std::vector<std::pair<ZEOPolyVolume*, int>> _volume;  // with their numbers in `_choice`
-  mutable ZEOPolyBodyOperandCellIterator _told;         // sources that are being reported to the observer
+  std::vector<std::pair<ZEOPolyVolume*, int>> _volume;      // with their numbers in `_choice`
+  mutable ZEOPolyBodyOperandCellIterator _reportedSources;  // sources that are being reported to the observer
 };
 
 }  // namespace Arrangement

@@ -10,11 +10,12 @@
 namespace Arrangement {
 
 // Returns an iterator over the sources. It is valid until the next call.
-ZEOPolyBodyOperandCellIterator* BodyBuilder::Tell(const Sources& sources) const {
-  _told.RemoveAll();
+ZEOPolyBodyOperandCellIterator* BodyBuilder::MakeSourceIterator(const Sources& sources) const {
+  _reportedSources.RemoveAll();
   for (const auto& source : sources)
-    _told.Append(source.operand + 1, _core.operand[source.operand]->body.Get(), source.cell, source.orientation);
-  return &_told;
+    _reportedSources.Append(source.operand + 1, _core.operand[source.operand]->body.Get(), source.cell,
+                            source.orientation);
+  return &_reportedSources;
 }
 
 void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
@@ -30,7 +31,7 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
       observer.UneditedCurves(*edge.cell, *operand.edge[copy.edge].edge, *operand.body, copy.operand + 1,
                               copy.orientation);
     }
-    observer.EndEdge(edge.cell, Tell(edge.sources));
+    observer.EndEdge(edge.cell, MakeSourceIterator(edge.sources));
   }
   for (const Face& face : _layout->faces) {
     if (face.isUnedited) {
@@ -38,7 +39,7 @@ void BodyBuilder::Report(ZEOPolyBodyNaryObserver& observer) const {
       observer.UneditedSurface(*face.cell, *operand.face[face.face].face, *operand.body, face.operand + 1,
                                face.orientation, nullptr);
     }
-    observer.EndFace(face.cell, Tell(face.sources));
+    observer.EndFace(face.cell, MakeSourceIterator(face.sources));
   }
   ReportVolumes(observer);
   for (const auto& [operand, face] : _core.regions.unmet)
@@ -61,7 +62,7 @@ void BodyBuilder::ReportVertex(ZEOPolyBodyNaryObserver& observer, int vertex, ZE
     observer.UneditedPoints(*cell, *sourceVertex, *operand.body, source.operand + 1);
     break;
   }
-  observer.EndVertex(cell, Tell(sources));
+  observer.EndVertex(cell, MakeSourceIterator(sources));
 }
 
 // The sources of a volume are the operands' volumes that contain a part of it, except for thin parts that it took over.
@@ -72,7 +73,7 @@ void BodyBuilder::ReportVolumes(ZEOPolyBodyNaryObserver& observer) const {
     if (_rule.IsSourceOfVolume(region) && !_choice.IsThin(region))
       std::ranges::copy(_core.regionSources[region], std::back_inserter(sources[_choice.GetVolume(region)]));
   for (Sources& list : sources) std::ranges::stable_sort(list, {}, &ZEOPolyArrangement::Source::operand);
-  for (const auto& [volume, number] : _volume) observer.EndVolume(volume, Tell(sources[number]));
+  for (const auto& [volume, number] : _volume) observer.EndVolume(volume, MakeSourceIterator(sources[number]));
 }
 
 }  // namespace Arrangement

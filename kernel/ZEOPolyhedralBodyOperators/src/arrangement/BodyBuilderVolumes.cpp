@@ -11,9 +11,9 @@
 // Makes the volumes, each with its skins.
 namespace Arrangement {
 
-// Where bars were collapsed, a thin end of a volume may be connected to the rest only along edges. It is given to a
+// Where bars were collapsed, a thin end of a volume may be connected to the rest only along edges. It is merged into a
 // neighbour, as thin volumes are. Returns whether there was one: then the faces have to be found again.
-bool BodyBuilder::GiveThinEndsAway() {
+bool BodyBuilder::MergeThinEnds() {
   if (_choice.GetNbVolumes() == 0 || !_rule.HasVolumes(_arrangement) || _core.HasParts()) return false;
   UnionFind skins = FindSkins();
   _skinOf.resize(2 * _layout->faces.size());
@@ -38,13 +38,14 @@ bool BodyBuilder::GiveThinEndsAway() {
     const int front = number[2 * face], behind = number[2 * face + 1];
     return _choice.Get(sheet).sense < 0 ? std::array{behind, front} : std::array{front, behind};
   };
-  const std::vector<int> heirs = FindHeirs(_core, getSkins, static_cast<int>(volumeOf.size()));
-  if (heirs.empty()) return false;
+  const std::vector<int> mergedInto = FindVolumesToMergeInto(_core, getSkins, static_cast<int>(volumeOf.size()));
+  if (mergedInto.empty()) return false;
   for (int sheet = 0; sheet < std::ssize(_layout->faceOf); ++sheet) {
     const int first = 2 * _layout->faceOf[sheet];
-    if (first < 0 || (heirs[number[first]] == number[first] && heirs[number[first + 1]] == number[first + 1])) continue;
+    if (first < 0 || (mergedInto[number[first]] == number[first] && mergedInto[number[first + 1]] == number[first + 1]))
+      continue;
     Choice::Kept kept = _choice.Get(sheet);
-    kept.volume = {volumeOf[heirs[number[first]]], volumeOf[heirs[number[first + 1]]]};
+    kept.volume = {volumeOf[mergedInto[number[first]]], volumeOf[mergedInto[number[first + 1]]]};
     if (kept.volume[0] == kept.volume[1]) {
       kept = {};
     } else if (kept.volume[1] == 0) {

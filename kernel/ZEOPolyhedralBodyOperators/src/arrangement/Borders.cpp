@@ -45,7 +45,7 @@ void ForEachSurface(std::vector<T> list, const GetSurface& getSurface, Visit&& v
 }
 
 // Where thousands of lines meet, keeps one of those with nearly the same direction.
-void KeepFew(std::vector<ZEOMathVector>& directions) {
+void RemoveSimilarDirections(std::vector<ZEOMathVector>& directions) {
   if (directions.size() <= Many) return;
   const auto getKey = [](const ZEOMathVector& direction) {
     const auto round = [](double part) { return std::lround(8 * part); };
@@ -61,7 +61,7 @@ void DivideAtCorners(std::span<BorderBar> bars, const ZEOMathPoint* position, in
   std::vector<std::pair<int, int>> ends;  // vertex and bar
   for (int i = 0; i < static_cast<int>(bars.size()); ++i) ends.insert(ends.end(), {{bars[i].from, i}, {bars[i].to, i}});
   std::sort(ends.begin(), ends.end());
-  const auto getWay = [&](const std::pair<int, int>& end) {
+  const auto getDirection = [&](const std::pair<int, int>& end) {
     const BorderBar& bar = bars[end.second];
     const int other = end.first == bar.from ? bar.to : bar.from;
     return position[other - offset] - position[end.first - offset];
@@ -70,7 +70,7 @@ void DivideAtCorners(std::span<BorderBar> bars, const ZEOMathPoint* position, in
   for (std::size_t i = 0, next; i < ends.size(); i = next) {
     for (next = i + 1; next < ends.size() && ends[next].first == ends[i].first;) ++next;
     if (next != i + 2) continue;
-    const ZEOMathVector one = getWay(ends[i]), two = getWay(ends[i + 1]);
+    const ZEOMathVector one = getDirection(ends[i]), two = getDirection(ends[i + 1]);
     if (one * two < 0 && AreParallel(one, two)) groups.Join(ends[i].second, ends[i + 1].second);
   }
   for (int i = 0; i < static_cast<int>(bars.size()); ++i) bars[i].group += groups.Find(i);
@@ -87,26 +87,26 @@ Borders::Borders(const std::vector<BorderBar>& bars, std::span<const Operand> op
     const int start = find(bar.from), end = find(bar.to);
     Line& line = _line.emplace_back(Line{bar.group, bar.surface, {start, end}, {start, end}, {}});
     Vertex &from = _vertex[start], &to = _vertex[end];
-    line.way = to.place - from.place;
-    const double length = line.way.Norm();
-    line.way.Normalize();
+    line.direction = to.place - from.place;
+    const double length = line.direction.Norm();
+    line.direction.Normalize();
     for (Vertex* vertex : {&from, &to}) {
       vertex->shortestBar = std::min(vertex->shortestBar, length);
       if (vertex->nbBars == 0) vertex->surface = bar.surface;
       if (vertex->surface != bar.surface) _further.emplace_back(bar.surface, static_cast<int>(vertex - _vertex.data()));
       ++vertex->nbBars;
     }
-    from.way = line.way;
-    to.way = -1 * line.way;
-    from.bend = from.bend + from.way;
-    to.bend = to.bend + to.way;
+    from.direction = line.direction;
+    to.direction = -1 * line.direction;
+    from.bend = from.bend + from.direction;
+    to.bend = to.bend + to.direction;
   }
   SortPairs(_further);
   _further.erase(std::ranges::unique(_further).begin(), _further.end());
   for (const Line& line : _line)
     for (const int end : line.ends)
-      if (_vertex[end].nbBars > 2) _vertex[end].ways.push_back(line.way);
-  for (Vertex& vertex : _vertex) KeepFew(vertex.ways);
+      if (_vertex[end].nbBars > 2) _vertex[end].directions.push_back(line.direction);
+  for (Vertex& vertex : _vertex) RemoveSimilarDirections(vertex.directions);
 }
 
 void Borders::SetVertices(const std::vector<BorderBar>& bars, std::span<const Operand> operands) {
@@ -293,17 +293,17 @@ void Borders::FollowCorners() {
 }
 
 bool Borders::AreBeside(const Vertex& one, const Vertex& two) const {
-  return std::fabs((one.place - two.place) * one.way) <= 0.3 * std::min(one.shortestBar, two.shortestBar);
+  return std::fabs((one.place - two.place) * one.direction) <= 0.3 * std::min(one.shortestBar, two.shortestBar);
 }
 
 // Returns whether a bar at one vertex is about parallel to a bar at the other one. Most vertices have two bars.
 bool Borders::DoRunAlong(const Vertex& one, const Vertex& two) const {
-  const std::array ofOne{one.way, one.bend - one.way}, ofTwo{two.way, two.bend - two.way};
-  const auto getWays = [](const Vertex& vertex, std::span<const ZEOMathVector> both) {
-    return vertex.ways.empty() ? both : vertex.ways;
+  const std::array ofOne{one.direction, one.bend - one.direction}, ofTwo{two.direction, two.bend - two.direction};
+  const auto getDirections = [](const Vertex& vertex, std::span<const ZEOMathVector> both) {
+    return vertex.directions.empty() ? both : vertex.directions;
   };
-  for (const ZEOMathVector& direction : getWays(one, ofOne))
-    for (const ZEOMathVector& other : getWays(two, ofTwo))
+  for (const ZEOMathVector& direction : getDirections(one, ofOne))
+    for (const ZEOMathVector& other : getDirections(two, ofTwo))
       if (AreParallel(direction, other)) return true;
   return false;
 }
@@ -346,8 +346,8 @@ void Borders::AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) 
   const auto found = Arrangement::Collect<Foot>(run.size() - 1, ShortBlock, [&](int k, std::vector<Foot>& list) {
     const int vertex = ends[run[k]].first;
     std::vector<ZEOMathVector> directions;
-    for (int i = run[k]; i < run[k + 1]; ++i) directions.push_back(_line[pieces[ends[i].second].line].way);
-    KeepFew(directions);
+    for (int i = run[k]; i < run[k + 1]; ++i) directions.push_back(_line[pieces[ends[i].second].line].direction);
+    RemoveSimilarDirections(directions);
     Box box;
     addEnd(box, vertex);
     tree.Find(box, [&](int i) {
@@ -358,12 +358,12 @@ void Borders::AddFeet(std::span<const Stretch> pieces, std::vector<Foot>& feet) 
   feet.insert(feet.end(), found.begin(), found.end());
 }
 
-// Adds the foot of a vertex on a piece that runs along one of the vertex's lines, whose directions are `ways`.
+// Adds the foot of a vertex on a piece that runs along one of the vertex's lines, which have these `directions`.
 void Borders::AddFeetOnPiece(int vertex, std::span<const ZEOMathVector> directions, const Stretch& piece,
                              std::vector<Foot>& feet) const {
   if (vertex == GetEnd(piece, 0) || vertex == GetEnd(piece, 1)) return;
   if (Has(_vertex[vertex].groups, GetGroup(piece))) return;
-  const ZEOMathVector& other = _line[piece.line].way;
+  const ZEOMathVector& other = _line[piece.line].direction;
   for (const ZEOMathVector& direction : directions) {
     if (!AreParallel(direction, other)) continue;
     // Both lines are measured along the same direction, so that the vertices of both get one order.
@@ -390,25 +390,26 @@ std::vector<Borders::Foot> Borders::FindFeet() const {
 // stays on its side of that end. Returns whether there were any.
 bool Borders::DivideLines() {
   BarMap<ZEOMathVector> directions;
-  const auto setWay = [&](int from, int to, const ZEOMathVector& direction) {
+  const auto setDirection = [&](int from, int to, const ZEOMathVector& direction) {
     directions[Bar(from, to)] = from < to ? direction : -1 * direction;
   };
   const auto isPassed = [&](int vertex, int near, const ZEOMathVector& direction) {
     const ZEOMathVector* there = directions.Find(Bar(vertex, near));
     return there && AreParallel(*there, direction) && (*there * direction > 0) == (vertex < near);
   };
-  for (const Stretch& piece : GetPieces()) setWay(GetEnd(piece, 0), GetEnd(piece, 1), _line[piece.line].way);
+  for (const Stretch& piece : GetPieces())
+    setDirection(GetEnd(piece, 0), GetEnd(piece, 1), _line[piece.line].direction);
   std::vector<Foot> feet;
   for (const Foot& foot : FindFeet()) {
     const int group = GetGroup(foot.piece), start = GetEnd(foot.piece, 0), end = GetEnd(foot.piece, 1);
-    const ZEOMathVector& direction = _line[foot.piece.line].way;
+    const ZEOMathVector& direction = _line[foot.piece.line].direction;
     std::vector<int>& groups = _vertex[foot.vertex].groups;
     if (Has(groups, group) || isPassed(foot.vertex, start, direction) || isPassed(foot.vertex, end, -1 * direction))
       continue;
     Add(groups, group);
     feet.push_back(foot);
-    setWay(start, foot.vertex, direction);
-    setWay(foot.vertex, end, direction);
+    setDirection(start, foot.vertex, direction);
+    setDirection(foot.vertex, end, direction);
   }
   Insert(feet);
   return !feet.empty();

@@ -24,16 +24,16 @@ class Borders {
   std::vector<int> FindClosedSurfaces(std::span<const Operand> operands) const;
 
   struct Vertex {
-    int number;                  // among all vertices of all operands
-    ZEOMathPoint origin, place;  // original and current position
-    int mergedInto;              // index in the list: its own, or that of the vertex that it was merged into
-    int surface;                 // surface of its first bar; for other surfaces see `_further`
-    std::vector<int> groups;     // the groups on whose borders it lies, sorted
-    ZEOMathVector way, bend;     // direction of one of its bars; sum of the directions of all, which is long at corners
-    double shortestBar;          // length of its shortest bar
+    int number;                     // among all vertices of all operands
+    ZEOMathPoint origin, place;     // original and current position
+    int mergedInto;                 // index in the list: its own, or that of the vertex that it was merged into
+    int surface;                    // surface of its first bar; for other surfaces see `_further`
+    std::vector<int> groups;        // the groups on whose borders it lies, sorted
+    ZEOMathVector direction, bend;  // direction of one of its bars; sum of the directions of all, long at corners
+    double shortestBar;             // length of its shortest bar
     int nbBars = 0;
-    std::vector<ZEOMathVector> ways{};  // directions of its bars, if there are more than two
-    bool isShared = false;              // something was joined or moved there
+    std::vector<ZEOMathVector> directions{};  // directions of its bars, if there are more than two
+    bool isShared = false;                    // something was joined or moved there
     bool isMoved = false;
     bool isInCrowd = false;  // one of thousands nearby stands for it
 
@@ -47,7 +47,7 @@ class Borders {
     int group, surface;
     std::vector<int> vertex;
     std::array<int, 2> ends;  // as they were given
-    ZEOMathVector way;        // its original direction
+    ZEOMathVector direction;  // its original direction
   };
   const std::vector<Line>& GetLines() const { return _line; }
 

@@ -65,13 +65,13 @@ void Choice::MergeThinVolumes() {
     volumeAt.push_back(kept.sense < 0 ? std::array{behind, front} : kept.volume);
   }
   const auto getVolumes = [&](int sheet) { return volumeAt[_core.regions.patchOf[sheet]]; };
-  const std::vector<int> heirs = FindHeirs(_core, getVolumes, _nbVolumes + 1);
-  if (heirs.empty()) return;
+  const std::vector<int> mergedInto = FindVolumesToMergeInto(_core, getVolumes, _nbVolumes + 1);
+  if (mergedInto.empty()) return;
   _isThin.resize(_volumeOf.size());
   for (std::size_t region = 0; region < _volumeOf.size(); ++region) {
     int& volume = _volumeOf[region];
-    _isThin[region] = heirs[volume] != volume;
-    volume = heirs[volume];
+    _isThin[region] = mergedInto[volume] != volume;
+    volume = mergedInto[volume];
   }
   ChoosePatches();
   for (std::size_t i = 0; i < _kept.size(); ++i) {

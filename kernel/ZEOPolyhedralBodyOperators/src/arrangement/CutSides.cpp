@@ -35,7 +35,7 @@ class Blades {
       const int patch = core.GetPatch(use);
       const int onOperand = core.cutters.GetOrientationOn(patch, operand);
       _blade.push_back({use, patch, onOperand, core.cutters.GetOrientationOn(patch, cutter)});
-      if (_blade.back().cutting != 0) _cutting.push_back(static_cast<int>(_blade.size()) - 1);
+      if (_blade.back().onCutter != 0) _cutting.push_back(static_cast<int>(_blade.size()) - 1);
     }
   }
 
@@ -46,13 +46,13 @@ class Blades {
     bool isAnyCommon = false, isAnyFirst = false, isAnySecond = false;
     for (int i = 0; i < static_cast<int>(_blade.size()); ++i) {
       const Blade& blade = _blade[i];
-      if (blade.own == 0) continue;
+      if (blade.onOperand == 0) continue;
       const int side = blade.IsCommon() ? 0 : GetSide(i);
       isAnyCommon |= blade.IsCommon();
       isAnyFirst |= side > 0;
       isAnySecond |= side < 0;
       // A patch faces as the operand's triangles do when its orientation is 1.
-      sides.push_back({blade.patch, blade.use.isReversed != (blade.own > 0), side, blade.IsCommon()});
+      sides.push_back({blade.patch, blade.use.isReversed != (blade.onOperand > 0), side, blade.IsCommon()});
     }
     const int free = isAnyFirst == isAnySecond ? 0 : isAnyFirst ? -1 : 1;
     const int ofCommon = free < 0 && !_isSolid ? -1 : 1;  // a solid includes its skin
@@ -67,8 +67,8 @@ class Blades {
  private:
   struct Blade {
     BarUse use;
-    int patch, own, cutting;  // orientation on the operand and on the cutter, 0 if it isn't there
-    bool IsCommon() const { return own != 0 && cutting != 0; }
+    int patch, onOperand, onCutter;  // orientation on the operand and on the cutter, 0 if it isn't there
+    bool IsCommon() const { return onOperand != 0 && onCutter != 0; }
   };
 
   // Returns the side of the cutter that faces a blade of the operand. Where the cutter ends, both sides do: then its
@@ -79,8 +79,8 @@ class Blades {
     const Blade* next = &_blade[after == _cutting.end() ? _cutting.front() : *after];
     const auto before = std::ranges::lower_bound(_cutting, number);
     const Blade* last = &_blade[before == _cutting.begin() ? _cutting.back() : before[-1]];
-    const int one = next->use.isReversed == (next->cutting > 0) ? -1 : 1;
-    const int two = last->use.isReversed == (last->cutting > 0) ? 1 : -1;
+    const int one = next->use.isReversed == (next->onCutter > 0) ? -1 : 1;
+    const int two = last->use.isReversed == (last->onCutter > 0) ? 1 : -1;
     if (one == two) return one;
     const ZEOMathVector direction = GetWay(_blade[number]);
     const double height = direction * GetNormal(*next) + direction * GetNormal(*last);
@@ -96,7 +96,7 @@ class Blades {
   }
   ZEOMathVector GetNormal(const Blade& blade) const {
     const auto [a, b, c] = _core.mesh->GetCorners(_core.mesh->GetVertices(blade.use.triangle));
-    ZEOMathVector normal = blade.cutting * ((b - a) ^ (c - a));
+    ZEOMathVector normal = blade.onCutter * ((b - a) ^ (c - a));
     normal.Normalize();
     return normal;
   }
@@ -110,19 +110,19 @@ class Blades {
 }  // namespace
 
 bool BarCut::IsPassing() const {
-  return std::any_of(own.begin(), own.end(), [this](const Side& one) { return one.side != own[0].side; });
+  return std::any_of(blades.begin(), blades.end(), [this](const Side& one) { return one.side != blades[0].side; });
 }
 
 BarCut FindCut(const Core& core, int bar, const Cutter& operand, const Cutter& cutter) {
   BarCut cut{Blades(core, bar, operand, cutter).GetSides(), FindWire(core, core.bar[bar], cutter)};
   if (cut.wire != 0)
-    for (BarCut::Side& blade : cut.own) blade = {blade.patch, blade.isLeft, blade.isLeft == (cut.wire > 0) ? 1 : -1};
+    for (BarCut::Side& blade : cut.blades) blade = {blade.patch, blade.isLeft, blade.isLeft == (cut.wire > 0) ? 1 : -1};
   return cut;
 }
 
 int GetMeetingSense(const Core& core, int bar, int operand, int cutter) {
   // Thousands of leaves may have a bar in common that is far from the operand.
-  if (!std::ranges::binary_search(core.cutters.GetPlace(operand).bar, bar)) return 0;
+  if (!std::ranges::binary_search(core.cutters.GetExtent(operand).bar, bar)) return 0;
   for (const Cutter& leaf : core.cutters.GetLeavesAt(bar, cutter)) {
     const MeetingLines& lines = core.cutters.GetMeetingLines(operand, leaf);
     const int sense =
@@ -150,7 +150,7 @@ int FindMeetingSense(const Core& core, int bar, const Cutter& operand, const Cut
   if (ownWire != 0 || wire != 0) return ownWire != 0 ? ownWire : wire;
   if (nbCommon == 1) return senseOfCommon;
   if (nbCommon == 2) return 0;
-  for (const BarCut::Side& blade : FindCut(core, bar, operand, cutter).own)
+  for (const BarCut::Side& blade : FindCut(core, bar, operand, cutter).blades)
     if (blade.side != 0) return blade.isLeft == (blade.side > 0) ? 1 : -1;
   return 1;
 }
@@ -162,7 +162,7 @@ namespace {
 void AddPatches(const BarCut& cut, int bar, double length, bool isDoubtful, std::vector<PatchAtBar>& patches) {
   using enum PatchAtBar::Kind;
   const PatchAtBar::Kind kind = isDoubtful ? Doubtful : cut.IsPassing() ? Unknown : Joined;
-  for (const BarCut::Side& blade : cut.own)
+  for (const BarCut::Side& blade : cut.blades)
     patches.push_back({bar, blade.patch, length, static_cast<signed char>(blade.side), kind});
 }
 
@@ -228,7 +228,7 @@ void CutSides::LookAtBars(int operand, int cutter) {
   std::vector<PatchAtBar> patches;
   for (int bar = 0; bar < nbBars; ++bar)
     for (const auto& [joint, uncut] : GetJoints(bar, GetUncut(bar, operand))) {
-      for (const BarCut::Side& blade : uncut.own) parts.Join(uncut.own[0].patch, blade.patch);
+      for (const BarCut::Side& blade : uncut.blades) parts.Join(uncut.blades[0].patch, blade.patch);
       if (!IsInsidePatch(uncut))
         AddPatches(uncut, joint, GetLength(bar), IsShort(bar) || HasNeedles(_core, bar, operand), patches);
     }
@@ -259,7 +259,7 @@ void CutSides::SetSidesOfCommon(bool isSolid) {
 std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std::vector<int>& touched) {
   constexpr double Hint = 1e-6;  // share of a vote that only counts if nothing else shows the side
   const MeetingLines& lines = _cutters.GetMeetingLines(operand, leaf);
-  for (const int patch : _cutters.GetPlace(leaf).patch)
+  for (const int patch : _cutters.GetExtent(leaf).patch)
     if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _common.push_back(patch);
   std::vector<PatchAtBar> patches;
   for (const int bar : lines.GetCommonBars())
@@ -267,20 +267,20 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
       const double length = GetLength(bar);
       if (!IsInsidePatch(cut)) {
         // Patches that all lie on the cutter are connected, whatever is beside them.
-        const bool isCommon = std::ranges::all_of(cut.own, [&](const BarCut::Side& blade) {
+        const bool isCommon = std::ranges::all_of(cut.blades, [&](const BarCut::Side& blade) {
           return _cutters.GetOrientationOn(blade.patch, leaf) != 0 && !lines.IsPatchPassed(blade.patch);
         });
         const bool isDoubtful =
-            !isCommon && (cut.own[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf));
+            !isCommon && (cut.blades[0].side != 0 || IsShort(bar) || IsDoubtful(_core, bar, operand, leaf));
         AddPatches(cut, joint, length, isDoubtful, patches);
       }
-      if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.own[0].patch);
+      if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.blades[0].patch);
       const bool isBetweenSkins = AreSkinsTouching(bar, leaf);
-      const auto common = std::ranges::find_if(cut.own, &BarCut::Side::isCommon);
-      for (const BarCut::Side& blade : cut.own) {
+      const auto common = std::ranges::find_if(cut.blades, &BarCut::Side::isCommon);
+      for (const BarCut::Side& blade : cut.blades) {
         if (blade.side == 0 || blade.isCommon || lines.IsPatchPassed(blade.patch)) continue;
-        if (common != cut.own.end()) _besideCommon.emplace_back(common->patch, blade.patch);
-        const bool isCut = cut.own.size() > 1 && !blade.isHint;  // otherwise a free border only touches the cutter
+        if (common != cut.blades.end()) _besideCommon.emplace_back(common->patch, blade.patch);
+        const bool isCut = cut.blades.size() > 1 && !blade.isHint;  // otherwise a free border only touches the cutter
         const double weight = isCut ? length : Hint * length;
         // Outside one solid or skin of the cutter may be inside the next one.
         const bool isFirst = isBetweenSkins
@@ -320,7 +320,7 @@ bool CutSides::AreSkinsTouching(int bar, const Cutter& cutter) const {
 
 void CutSides::FindLumps(int operand) {
   const Operand& flat = _core.flat[operand];
-  if (flat.nbLumps < 2 || flat.inside) return;
+  if (flat.nbLumps < 2 || flat.mayMeetItself) return;
   SourceTriangle only;
   for (int patch = 0; patch < std::ssize(_core.regions.patch); ++patch) {
     const auto sources = _core.GetSourceTriangles(patch, only);
@@ -333,14 +333,14 @@ void CutSides::FindLumps(int operand) {
 std::vector<std::pair<int, BarCut>> CutSides::GetJoints(int bar, BarCut cut) {
   std::vector<std::pair<int, BarCut>> joints;
   const auto getLump = [this](const BarCut::Side& blade) { return _lump.empty() ? 0 : _lump[blade.patch]; };
-  while (!cut.own.empty()) {
-    const int lump = getLump(cut.own[0]);
+  while (!cut.blades.empty()) {
+    const int lump = getLump(cut.blades[0]);
     const auto others =
-        std::ranges::stable_partition(cut.own, [&](const auto& blade) { return getLump(blade) == lump; });
+        std::ranges::stable_partition(cut.blades, [&](const auto& blade) { return getLump(blade) == lump; });
     const int next = static_cast<int>(_core.bar.size() + _joint.size());
     const int number = joints.empty() && others.empty() ? bar : _joint.try_emplace({bar, lump}, next).first->second;
-    joints.push_back({number, {{cut.own.begin(), others.begin()}, cut.wire}});
-    cut.own.erase(cut.own.begin(), others.begin());
+    joints.push_back({number, {{cut.blades.begin(), others.begin()}, cut.wire}});
+    cut.blades.erase(cut.blades.begin(), others.begin());
   }
   return joints;
 }
@@ -354,7 +354,7 @@ bool CutSides::IsShort(int bar) const {
   return GetLength(bar) < Limits::WireDetour * _core.options.GetEffectiveTolerance();
 }
 bool CutSides::IsInsidePatch(const BarCut& cut) {
-  return std::ranges::all_of(cut.own, [&cut](const auto& blade) { return blade.patch == cut.own[0].patch; });
+  return std::ranges::all_of(cut.blades, [&cut](const auto& blade) { return blade.patch == cut.blades[0].patch; });
 }
 
 // Returns the operand's patches around a bar, all on side 0.
@@ -362,7 +362,7 @@ BarCut CutSides::GetUncut(int bar, int operand) const {
   BarCut cut;
   for (const BarUse& use : _cutters.GetUsesOn(bar, operand)) {
     const int patch = _core.GetPatch(use);
-    cut.own.push_back({patch, use.isReversed != (_onOperand[patch] > 0), 0});
+    cut.blades.push_back({patch, use.isReversed != (_onOperand[patch] > 0), 0});
   }
   return cut;
 }
@@ -376,7 +376,7 @@ BarCut CutSides::LookAtBar(int bar, int operand, const Cutter& cutter) const {
   }
   BarCut cut = GetUncut(bar, operand);
   if (const int sense = lines.GetSense(bar, operand < cutter))
-    for (BarCut::Side& blade : cut.own) blade.side = blade.isLeft == (sense > 0) ? 1 : -1;
+    for (BarCut::Side& blade : cut.blades) blade.side = blade.isLeft == (sense > 0) ? 1 : -1;
   return cut;
 }
 

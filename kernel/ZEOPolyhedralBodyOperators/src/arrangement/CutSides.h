@@ -19,7 +19,7 @@ struct BarCut {
     bool isCommon = false;  // lies on the cutter
     bool isHint = false;    // lies on no side, and got the one that is free
   };
-  std::vector<Side> own;
+  std::vector<Side> blades;
   int wire = 0;  // 1 or -1: a wire of the cutter runs along the bar or against it
 
   // Returns whether the cutter passes through here: patches lie on different sides. Otherwise it only touches.

@@ -40,9 +40,9 @@ auto Cutters::GetLeaves(int number) const -> const std::vector<Cutter>& {
   return leaves.all;
 }
 
-// Calls `visit(i)` for the places that have the patch: 0 is the whole operand, i + 1 its leaf i.
+// Calls `visit(i)` for the extents that have the patch: 0 is the whole operand, i + 1 its leaf i.
 template <class Visit>
-void Cutters::VisitPlaces(int patch, int operand, Visit&& visit) const {
+void Cutters::VisitExtents(int patch, int operand, Visit&& visit) const {
   const std::vector<int>& leafOf = _leaves.at(operand).ofCell;
   SourceTriangle only;
   for (const auto& source : _core.GetSourceTriangles(patch, only)) {
@@ -52,42 +52,42 @@ void Cutters::VisitPlaces(int patch, int operand, Visit&& visit) const {
   }
 }
 
-const Cutters::Place& Cutters::GetPlace(const Cutter& cutter) const {
-  std::vector<Place>& places = _places[cutter.operand];
-  if (places.empty()) places = FindPlaces(cutter.operand);
-  return places[cutter.leaf + 1];
+const Cutters::Extent& Cutters::GetExtent(const Cutter& cutter) const {
+  std::vector<Extent>& extents = _extents[cutter.operand];
+  if (extents.empty()) extents = FindExtents(cutter.operand);
+  return extents[cutter.leaf + 1];
 }
 
-auto Cutters::FindPlaces(int operand) const -> std::vector<Place> {
-  std::vector<Place> places(GetLeaves(operand).size() + 1);
+auto Cutters::FindExtents(int operand) const -> std::vector<Extent> {
+  std::vector<Extent> extents(GetLeaves(operand).size() + 1);
   const bool hasWires = std::ranges::any_of(_core.operand[operand]->edge, &OperandBody::Edge::isFree);
-  for (Place& place : places) place.hasWires = hasWires;
+  for (Extent& extent : extents) extent.hasWires = hasWires;
   // By patch: it lies on the operand. If there are many operands, few do.
   std::vector<unsigned char> isOwn(_core.regions.patch.size());
   for (int i = 0; i < std::ssize(_core.regions.patch); ++i)
-    VisitPlaces(i, operand, [&](int place) {
+    VisitExtents(i, operand, [&](int extent) {
       isOwn[i] = 1;
-      if (places[place].patch.empty() || places[place].patch.back() != i) places[place].patch.push_back(i);
+      if (extents[extent].patch.empty() || extents[extent].patch.back() != i) extents[extent].patch.push_back(i);
     });
-  std::vector<std::pair<int, int>> around;  // place and half-edge of each triangle at a bar
+  std::vector<std::pair<int, int>> around;  // extent and half-edge of each triangle at a bar
   for (int i = 0; i < std::ssize(_core.bar); ++i) {
     around.clear();
     for (int use = _core.bar[i].beginUse; use < _core.bar[i].endUse; ++use)
       if (const int patch = _core.GetPatch(_core.regions.use[use]); isOwn[patch])
-        VisitPlaces(patch, operand, [&](int place) { around.emplace_back(place, use); });
+        VisitExtents(patch, operand, [&](int extent) { around.emplace_back(extent, use); });
     std::ranges::sort(around);
-    if (!around.empty()) AddBar(i, operand, around, places);
+    if (!around.empty()) AddBar(i, operand, around, extents);
     if (hasWires)
-      for (Place& place : places) place.bar.push_back(i);
+      for (Extent& extent : extents) extent.bar.push_back(i);
   }
-  for (Place& place : places) std::ranges::sort(place.end);
-  std::ranges::sort(places[0].fold);
-  return places;
+  for (Extent& extent : extents) std::ranges::sort(extent.end);
+  std::ranges::sort(extents[0].fold);
+  return extents;
 }
 
-// Adds a bar to the places around it. `around` has each of them with a half-edge, sorted.
+// Adds a bar to the extents around it. `around` has each of them with a half-edge, sorted.
 void Cutters::AddBar(int number, int operand, std::span<const std::pair<int, int>> around,
-                     std::vector<Place>& places) const {
+                     std::vector<Extent>& extents) const {
   int nbBorders = 0;
   for (const ZEOPolyArrangement::Core::BarMark& mark : _core.GetMarks(_core.bar[number]))
     if (mark.operand == operand && _core.operand[operand]->edge[mark.edge].nbBorders != 2)
@@ -95,14 +95,14 @@ void Cutters::AddBar(int number, int operand, std::span<const std::pair<int, int
   const auto [a, b] = _core.bar[number].bar;
   for (std::size_t begin = 0, end; begin < around.size(); begin = end) {
     const bool isWhole = around[begin].first == 0;
-    Place& place = places[around[begin].first];
+    Extent& extent = extents[around[begin].first];
     for (end = begin; end < around.size() && around[end].first == around[begin].first; ++end)
-      if (_core.bar[number].HasManyUses()) place.use.emplace_back(number, around[end].second);
-    if (!place.hasWires) place.bar.push_back(number);
+      if (_core.bar[number].HasManyUses()) extent.use.emplace_back(number, around[end].second);
+    if (!extent.hasWires) extent.bar.push_back(number);
     // Where more than two faces meet, leaves end if they don't continue.
     if (nbBorders == 1 || (nbBorders > 2 && (isWhole || end - begin == 1)))
-      place.end.insert(place.end.end(), {{a, number}, {b, number}});
-    if (isWhole && end - begin > 2) place.fold.insert(place.fold.end(), {a, b});
+      extent.end.insert(extent.end.end(), {{a, number}, {b, number}});
+    if (isWhole && end - begin > 2) extent.fold.insert(extent.fold.end(), {a, b});
   }
 }
 
@@ -116,9 +116,9 @@ auto Cutters::GetUsesOn(int number, const Cutter& one, const Cutter& two) const 
     return uses;
   }
   std::vector<int> numbers;
-  for (const Cutter& place : {one, two})
+  for (const Cutter& cutter : {one, two})
     for (const auto& [at, use] :
-         std::ranges::equal_range(GetPlace(place).use, number, {}, [](const auto& entry) { return entry.first; }))
+         std::ranges::equal_range(GetExtent(cutter).use, number, {}, [](const auto& entry) { return entry.first; }))
       numbers.push_back(use);
   std::ranges::sort(numbers);
   numbers.erase(std::ranges::unique(numbers).begin(), numbers.end());
@@ -126,21 +126,21 @@ auto Cutters::GetUsesOn(int number, const Cutter& one, const Cutter& two) const 
   return uses;
 }
 
-bool Cutters::Place::EndsAt(int vertex) const {
+bool Cutters::Extent::EndsAt(int vertex) const {
   const auto found = std::ranges::lower_bound(end, std::pair(vertex, 0));
   return found != end.end() && found->first == vertex;
 }
-bool Cutters::Place::EndsAlong(const Bar& bar, int number) const {
+bool Cutters::Extent::EndsAlong(const Bar& bar, int number) const {
   return std::ranges::binary_search(end, std::pair(bar.a, number));
 }
 
 auto Cutters::GetLeavesAt(int number, int operand) const -> std::vector<Cutter> {
   const std::vector<Cutter>& leaves = GetLeaves(operand);
-  if (leaves.size() == 1 || GetPlace(operand).hasWires) return leaves;
+  if (leaves.size() == 1 || GetExtent(operand).hasWires) return leaves;
   std::vector<Cutter> around;
   for (const BarUse& use : _core.GetUses(_core.bar[number]))
-    VisitPlaces(_core.GetPatch(use), operand, [&](int place) {
-      if (place > 0) around.push_back(leaves[place - 1]);
+    VisitExtents(_core.GetPatch(use), operand, [&](int extent) {
+      if (extent > 0) around.push_back(leaves[extent - 1]);
     });
   std::ranges::sort(around);
   around.erase(std::ranges::unique(around).begin(), around.end());

@@ -39,7 +39,7 @@ class Cutters {
   int GetOrientationOn(int patch, const Cutter& on) const;
   std::vector<signed char> GetOrientationsOn(int operand) const;  // by patch
   // The patches of a cutter, and the bars around which they lie. If it has wires, these are all bars.
-  struct Place {
+  struct Extent {
     std::vector<int> patch, bar;
     std::vector<std::pair<int, int>> use;  // for bars with many half-edges: bar, and a half-edge on the cutter
     bool hasWires = false;
@@ -48,7 +48,7 @@ class Cutters {
     bool EndsAt(int vertex) const;
     bool EndsAlong(const Bar& bar, int number) const;
   };
-  const Place& GetPlace(const Cutter& cutter) const;
+  const Extent& GetExtent(const Cutter& cutter) const;
   // Returns the half-edges around a bar that lie on one of two cutters. Thousands of others may be there, too.
   using Uses = ZEOSmallVector<BarUse, 8>;
   Uses GetUsesOn(int bar, const Cutter& one, const Cutter& two) const;
@@ -62,15 +62,15 @@ class Cutters {
     std::vector<int> ofCell;
     std::vector<Cutter> all;
   };
-  std::vector<Place> FindPlaces(int operand) const;
-  void AddBar(int bar, int operand, std::span<const std::pair<int, int>> around, std::vector<Place>& places) const;
+  std::vector<Extent> FindExtents(int operand) const;
+  void AddBar(int bar, int operand, std::span<const std::pair<int, int>> around, std::vector<Extent>& extents) const;
   template <class Visit>
-  void VisitPlaces(int patch, int operand, Visit&& visit) const;
+  void VisitExtents(int patch, int operand, Visit&& visit) const;
 
   const ZEOPolyArrangement::Core& _core;
   // Computed when needed.
-  mutable std::map<int, Leaves> _leaves;              // by operand
-  mutable std::map<int, std::vector<Place>> _places;  // by operand: the whole, then its leaves
+  mutable std::map<int, Leaves> _leaves;                // by operand
+  mutable std::map<int, std::vector<Extent>> _extents;  // by operand: the whole, then its leaves
   mutable std::map<std::pair<Cutter, Cutter>, std::unique_ptr<MeetingLines>> _meetingLines;
   mutable std::map<std::pair<int, int>, std::unique_ptr<CutSides>> _sides;
 };

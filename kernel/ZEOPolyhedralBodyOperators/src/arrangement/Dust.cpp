@@ -153,23 +153,23 @@ std::map<int, Volume> CollectVolumes(const Core& core, const VolumesAtSheet& vol
 
 }  // namespace
 
-std::vector<int> FindHeirs(const Core& core, const VolumesAtSheet& volumesAt, int count) {
+std::vector<int> FindVolumesToMergeInto(const Core& core, const VolumesAtSheet& volumesAt, int count) {
   std::map<int, Volume> volumes = CollectVolumes(core, volumesAt, count);
   const double thickness = GetThickness(core);
   std::erase_if(volumes, [&](const auto& entry) { return !entry.second.skin.IsDust(core.mesh->band, thickness); });
   if (volumes.empty()) return {};
-  std::vector<int> heirs(count);
-  std::iota(heirs.begin(), heirs.end(), 0);
+  std::vector<int> mergedInto(count);
+  std::iota(mergedInto.begin(), mergedInto.end(), 0);
   for (const auto& [number, volume] : volumes) {
-    heirs[number] = 0;
+    mergedInto[number] = 0;
     double largest = 0;
     for (const auto& [neighbour, area] : volume.areaAt) {
       if (area <= largest || volumes.contains(neighbour)) continue;
       largest = area;
-      heirs[number] = neighbour;
+      mergedInto[number] = neighbour;
     }
   }
-  return heirs;
+  return mergedInto;
 }
 
 }  // namespace Arrangement

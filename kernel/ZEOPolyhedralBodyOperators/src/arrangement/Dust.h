@@ -17,6 +17,7 @@ using VolumesAtSheet = std::function<std::array<int, 2>(int sheet)>;
 // Finds volumes that are thin in the same way, also where they touch others. Returns, by volume, the one that it
 // becomes part of: the neighbour with the largest common area, which may be the void, 0, or itself if it isn't thin.
 // Returns an empty list if there are none.
-std::vector<int> FindHeirs(const ZEOPolyArrangement::Core& core, const VolumesAtSheet& volumesAt, int count);
+std::vector<int> FindVolumesToMergeInto(const ZEOPolyArrangement::Core& core, const VolumesAtSheet& volumesAt,
+                                        int count);
 
 }  // namespace Arrangement

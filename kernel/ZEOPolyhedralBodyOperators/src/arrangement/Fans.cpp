@@ -163,7 +163,7 @@ RawVector<Wedge> FindWedges(const Band& band, std::span<const Operand> operands,
     const Element& element = band.element[i];
     const auto sources = band.sources[element.sources];
     const Operand& operand = operands[sources[0].operand];
-    if (element.GetNbCorners() < 3 || sources.size() > 1 || operand.inside || operand.isCutByItself) return;
+    if (element.GetNbCorners() < 3 || sources.size() > 1 || operand.mayMeetItself || operand.isCutByItself) return;
     const auto& v = element.vertex;
     for (int k = 0; k < 3; ++k)
       if (count[v[k]] > Many)

@@ -21,7 +21,7 @@ class Flipper {
         _harmless(Limits::HarmlessMove * resolution / _band.grid.GetStep()) {}
 
   bool Run() {
-    RawVector<int> open = Select(_band.element.size(), LongBlock / 2, [this](int i) { return IsToTurn(i); });
+    RawVector<int> open = Select(_band.element.size(), LongBlock / 2, [this](int i) { return HasToFlip(i); });
     if (open.empty()) return false;
     _elementsAt = ElementsAtVertices(_band);
     _outside = FindBarsOutside();
@@ -33,7 +33,7 @@ class Flipper {
           open.push_back(other);  // either of the two may lie on the next triangle now
           isMore = true;
         }
-      std::erase_if(open, [this](int i) { return !IsToTurn(i); });
+      std::erase_if(open, [this](int i) { return !HasToFlip(i); });
     }
     if (isAny) RemoveIf(_band.element, [this](int i) { return _band.element[i].IsDegenerate(); });
     return isAny;
@@ -42,7 +42,7 @@ class Flipper {
  private:
   // The two triangles that replace two others when their common bar is flipped. If there is a triangle with the same
   // corners that faces the other way, both are removed.
-  struct Turn {
+  struct BarFlip {
     int neighbour = -1;
     std::array<Element, 2> made;  // the last corner of each is new to it
     std::array<int, 2> reversed{-1, -1};
@@ -73,7 +73,7 @@ class Flipper {
   }
   double GetArea(const Element& element) const { return GetLength(_band.GetNormal(element.vertex)); }  // twice the area
 
-  bool IsToTurn(int number) const {
+  bool HasToFlip(int number) const {
     const Element& element = _band.element[number];
     return element.GetNbCorners() == 3 && !element.IsDegenerate() && (IsFlat(element) || IsTurnedOver(element));
   }
@@ -94,33 +94,33 @@ class Flipper {
 
   // Returns the neighbour with which the triangle was flipped, or -1 if it stays.
   int Flip(int number) {
-    if (!IsToTurn(number)) return -1;
-    const Turn turn = FindTurn(number);
-    if (turn.neighbour < 0) return -1;
+    if (!HasToFlip(number)) return -1;
+    const BarFlip flip = FindFlip(number);
+    if (flip.neighbour < 0) return -1;
     _regions.isBent.resize(_band.GetNbVertices());
     for (int k = 0; k < 2; ++k) {
-      for (const int vertex : turn.made[k].vertex) _regions.isBent[vertex] = 1;
-      const int changed = k == 0 ? number : turn.neighbour;
-      _band.element[changed] = turn.made[k];
-      if (turn.reversed[k] < 0)
-        AddAt(turn.made[k].vertex[2], changed);
+      for (const int vertex : flip.made[k].vertex) _regions.isBent[vertex] = 1;
+      const int changed = k == 0 ? number : flip.neighbour;
+      _band.element[changed] = flip.made[k];
+      if (flip.reversed[k] < 0)
+        AddAt(flip.made[k].vertex[2], changed);
       else
-        for (const int gone : {changed, turn.reversed[k]}) _band.element[gone].vertex.fill(turn.made[k].vertex[0]);
+        for (const int gone : {changed, flip.reversed[k]}) _band.element[gone].vertex.fill(flip.made[k].vertex[0]);
     }
-    return turn.neighbour;
+    return flip.neighbour;
   }
 
   // A flat triangle is flipped over its longest side, a folded one over the side that removes most overlap.
-  Turn FindTurn(int number) const {
+  BarFlip FindFlip(int number) const {
     const Element& element = _band.element[number];
-    if (IsFlat(element)) return MakeTurn(number, FindLongest(GetSides(element)), true);
-    Turn best;
+    if (IsFlat(element)) return MakeFlip(number, FindLongest(GetSides(element)), true);
+    BarFlip best;
     for (int side = 0; side < 3; ++side)
-      if (const Turn turn = MakeTurn(number, side, false); turn.gain > best.gain) best = turn;
+      if (const BarFlip flip = MakeFlip(number, side, false); flip.gain > best.gain) best = flip;
     return best;
   }
 
-  Turn MakeTurn(int number, int side, bool isFlat) const {
+  BarFlip MakeFlip(int number, int side, bool isFlat) const {
     const Element& element = _band.element[number];
     const int from = element.vertex[side], to = element.vertex[(side + 1) % 3], middle = element.vertex[(side + 2) % 3];
     const int other = FindNeighbour(number, to, from);
@@ -134,35 +134,35 @@ class Flipper {
     const bool isMiddleMarked = IsMarked(middle), isApexMarked = IsMarked(apex);
     if (!IsOnePatch(element, neighbour) || (element.sheet != neighbour.sheet && !isMiddleMarked && !isApexMarked))
       return {};
-    Turn turn{.neighbour = other, .made = {neighbour, neighbour}};
-    turn.made[0].vertex = {to, middle, apex};
-    turn.made[1].vertex = {from, apex, middle};
-    turn.made[0].sheet = isApexMarked ? element.sheet : neighbour.sheet;
-    turn.made[1].sheet = isMiddleMarked ? neighbour.sheet : element.sheet;
-    for (Element& made : turn.made) made.changed = true;
-    turn.gain = GetArea(element) + GetArea(neighbour);
-    if (!FindReversed(turn)) return {};
-    const bool areNew = turn.reversed[0] < 0 && turn.reversed[1] < 0;
+    BarFlip flip{.neighbour = other, .made = {neighbour, neighbour}};
+    flip.made[0].vertex = {to, middle, apex};
+    flip.made[1].vertex = {from, apex, middle};
+    flip.made[0].sheet = isApexMarked ? element.sheet : neighbour.sheet;
+    flip.made[1].sheet = isMiddleMarked ? neighbour.sheet : element.sheet;
+    for (Element& made : flip.made) made.changed = true;
+    flip.gain = GetArea(element) + GetArea(neighbour);
+    if (!FindReversed(flip)) return {};
+    const bool areNew = flip.reversed[0] < 0 && flip.reversed[1] < 0;
     if (areNew && (AreJoined(middle, apex) || IsEdge(middle, apex))) return {};
-    return isFlat || turn.gain > Limits::Flat * GetLength(GetSides(element)[side]) ? turn : Turn();
+    return isFlat || flip.gain > Limits::Flat * GetLength(GetSides(element)[side]) ? flip : BarFlip();
   }
 
   // Finds existing triangles against which the new ones cancel. Returns false if a new triangle would be flat or exist
   // twice, or if the triangle against it has to stay.
-  bool FindReversed(Turn& turn) const {
+  bool FindReversed(BarFlip& flip) const {
     for (int k = 0; k < 2; ++k) {
-      const Element& made = turn.made[k];
-      turn.reversed[k] = FindLike(made);
-      if (turn.reversed[k] < 0) {
+      const Element& made = flip.made[k];
+      flip.reversed[k] = FindLike(made);
+      if (flip.reversed[k] < 0) {
         if (IsFlat(made)) return false;
-        turn.gain -= GetArea(made);
+        flip.gain -= GetArea(made);
         continue;
       }
-      const Element& reversed = _band.element[turn.reversed[k]];
+      const Element& reversed = _band.element[flip.reversed[k]];
       if (IsSameSense(reversed.vertex, made.vertex) || !IsOnePatch(made, reversed) || HasEdges(reversed) ||
           IsPassedAt(made.vertex[0], reversed))
         return false;
-      turn.gain += GetArea(reversed);
+      flip.gain += GetArea(reversed);
     }
     return true;
   }

@@ -234,7 +234,7 @@ class BorderJoiner {
 void JoinBorders(Mesh& mesh, const std::vector<BorderBar>& bars, double tolerance) {
   Borders borders(bars, mesh.operands, tolerance);
   borders.Run();
-  const bool doMeetThemselves = std::ranges::any_of(mesh.operands, &Operand::inside);
+  const bool doMeetThemselves = std::ranges::any_of(mesh.operands, &Operand::mayMeetItself);
   const std::vector<int> surfaces = doMeetThemselves ? std::vector<int>() : borders.FindClosedSurfaces(mesh.operands);
   if (!surfaces.empty()) {
     std::vector<BorderBar> apart = bars;

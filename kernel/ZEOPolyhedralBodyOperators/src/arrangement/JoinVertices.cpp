@@ -68,9 +68,9 @@ const Operand& GetOperand(std::span<const Operand> operands, int group) {
 // coincide.
 std::vector<Bar> GetOwnBars(const Band& band, std::span<const Operand> operands) {
   std::vector<Bar> bars;
-  if (std::ranges::none_of(operands, &Operand::inside)) return bars;
+  if (std::ranges::none_of(operands, &Operand::mayMeetItself)) return bars;
   for (const Element& element : band.element) {
-    if (!operands[band.sources[element.sources][0].operand].inside) continue;
+    if (!operands[band.sources[element.sources][0].operand].mayMeetItself) continue;
     for (int k = 0; k < element.GetNbCorners(); ++k)
       if (const int next = element.vertex[(k + 1) % 3]; next >= 0) bars.emplace_back(element.vertex[k], next);
   }
@@ -92,7 +92,7 @@ void JoinVertices(Band& band, std::span<const Operand> operands, double toleranc
       if (band.mergedInto[other] != other) return false;
       if (square == 0 || band.group[other] < operand.firstGroup) return true;
       if (operand.keepsCorners) return false;
-      if (operand.inside) return !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
+      if (operand.mayMeetItself) return !std::binary_search(ownBars.begin(), ownBars.end(), Bar(other, vertex));
       const double reach = operand.GetOwnReach() * tolerance;
       return band.group[other] < band.group[vertex] && square <= reach * reach;
     });

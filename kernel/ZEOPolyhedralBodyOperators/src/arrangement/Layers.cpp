@@ -18,7 +18,7 @@ int FindCutSurface(std::span<const Operand> operands) {
   const auto isTool = [](const Operand& operand) { return operand.isTool; };
   const auto cut = std::ranges::find_if_not(operands, isTool);
   if (std::ranges::count_if(operands, isTool) + 1 != std::ssize(operands)) return -1;
-  return cut->isSurface && cut->cell.size() > 1 && !cut->inside ? static_cast<int>(cut - operands.begin()) : -1;
+  return cut->isSurface && cut->cell.size() > 1 && !cut->mayMeetItself ? static_cast<int>(cut - operands.begin()) : -1;
 }
 
 // Returns the layer of each part: the lowest one that no overlapping part has (a greedy colouring).

@@ -54,7 +54,7 @@ bool IsDoubtful(const Core& core, int bar, const Cutter& one, const Cutter& two)
 class MeetingLines::Finder {
  public:
   Finder(const Core& core, const Cutter& one, const Cutter& two, MeetingLines& lines)
-      : _core(core), _cutters(core.cutters), _one(one), _two(two), _lines(lines), _near(lines._common) {}
+      : _core(core), _cutters(core.cutters), _one(one), _two(two), _lines(lines), _commonBars(lines._common) {}
 
   void Run() {
     FindCommonAreas();
@@ -93,11 +93,11 @@ class MeetingLines::Finder {
 
   // Finds the patches that lie on both operands, and the areas that connected ones form.
   void FindCommonAreas() {
-    for (const int patch : _cutters.GetPlace(_two).patch)
+    for (const int patch : _cutters.GetExtent(_two).patch)
       if (_cutters.GetOrientationOn(patch, _one) != 0) _common.push_back(patch);
     if (_common.empty()) return;
     UnionFind areas(static_cast<int>(_common.size()));
-    for (const int bar : _near) {
+    for (const int bar : _commonBars) {
       int first = -1;
       for (const BarUse& use : _cutters.GetUsesOn(bar, _one))
         if (const int number = FindCommon(_core.GetPatch(use)); number >= 0)
@@ -148,7 +148,7 @@ class MeetingLines::Finder {
   // Returns for each vertex whether it is on a wire of the operand. Returns nothing if there are no wires.
   std::vector<unsigned char> FindWireVertices(const Cutter& operand) const {
     std::vector<unsigned char> isOnWire;
-    if (!_cutters.GetPlace(operand).hasWires) return isOnWire;
+    if (!_cutters.GetExtent(operand).hasWires) return isOnWire;
     for (const Core::BarMark& mark : _core.barMark) {
       if (!IsOfWire(mark, operand)) continue;
       isOnWire.resize(_core.mesh->GetNbVertices());
@@ -161,7 +161,7 @@ class MeetingLines::Finder {
   // sorted.
   std::vector<std::pair<int, int>> FindLeavingBars(const Cutter& wire) const {
     std::vector<Bar> common;
-    for (const int i : _near) common.push_back(_core.bar[i].bar);
+    for (const int i : _commonBars) common.push_back(_core.bar[i].bar);
     std::ranges::sort(common);
     std::vector<std::pair<int, int>> leaving;
     for (const Core::BarMark& mark : _core.barMark) {
@@ -192,7 +192,7 @@ class MeetingLines::Finder {
       const std::vector<unsigned char> isOnWire = FindWireVertices(wire);
       if (isOnWire.empty()) continue;
       const std::vector<std::pair<int, int>> leaving = FindLeavingBars(wire);
-      for (const int i : _near) {
+      for (const int i : _commonBars) {
         const Bar bar = _core.bar[i].bar;
         const auto isOwn = [&](const Core::BarMark& mark) { return IsOfWire(mark, wire); };
         if (!isOnWire[bar.a] || !isOnWire[bar.b] || std::ranges::any_of(_core.GetMarks(_core.bar[i]), isOwn)) continue;
@@ -214,7 +214,7 @@ class MeetingLines::Finder {
     std::vector<double> size(_area.size()), outline(_area.size());
     for (int i = 0; i < std::ssize(_area); ++i) size[_area[i]] += _core.GetArea(_common[i]);
     std::vector<std::pair<Link, bool>> met;  // and whether its triangles are unreliable
-    for (const int i : _near) {
+    for (const int i : _commonBars) {
       const TrianglesAround around = CountAround(i);
       if (!around.IsMeeting()) continue;
       const double length = GetLength(_core, _core.bar[i].bar);
@@ -264,7 +264,7 @@ class MeetingLines::Finder {
 
   // Counts the lines that arrive at the nodes from elsewhere, and finds the nodes where lines may end.
   void LookAtLines() {
-    for (const int i : _near) {
+    for (const int i : _commonBars) {
       const Bar bar = _core.bar[i].bar;
       const int a = FindNode(bar.a), b = FindNode(bar.b);
       if (a < 0 && b < 0) continue;
@@ -287,15 +287,15 @@ class MeetingLines::Finder {
     // there. But through narrow common areas they continue, however many triangles meet there.
     for (Node& node : _node)
       for (const Cutter& operand : {_one, _two}) {
-        const std::vector<int>& fold = _cutters.GetPlace(operand.operand).fold;
-        node.isEnd |= _cutters.GetPlace(operand).EndsAt(node.vertex) ||
+        const std::vector<int>& fold = _cutters.GetExtent(operand.operand).fold;
+        node.isEnd |= _cutters.GetExtent(operand).EndsAt(node.vertex) ||
                       (!node.isAtArea && std::ranges::binary_search(fold, node.vertex));
       }
   }
 
   bool IsOnBorder(int bar) const {
     return std::ranges::any_of(std::array{_one, _two}, [&](const Cutter& operand) {
-      return _cutters.GetPlace(operand).EndsAlong(_core.bar[bar].bar, bar);
+      return _cutters.GetExtent(operand).EndsAlong(_core.bar[bar].bar, bar);
     });
   }
 
@@ -428,16 +428,16 @@ class MeetingLines::Finder {
   const Cutters& _cutters;
   Cutter _one, _two;
   MeetingLines& _lines;
-  const std::vector<int>& _near;  // bars on both operands: these meet nowhere else
-  std::vector<int> _common;       // patches on both operands, sorted
-  std::vector<int> _area;         // by rank in `_common`: the lowest rank that is connected with it
-  std::vector<Node> _node;        // sorted by vertex
-  std::vector<Link> _link;        // sorted by `from`; each bar in both directions
+  const std::vector<int>& _commonBars;  // bars on both operands: these meet nowhere else
+  std::vector<int> _common;             // patches on both operands, sorted
+  std::vector<int> _area;               // by rank in `_common`: the lowest rank that is connected with it
+  std::vector<Node> _node;              // sorted by vertex
+  std::vector<Link> _link;              // sorted by `from`; each bar in both directions
 };
 
 MeetingLines::MeetingLines(const Core& core, const Cutter& one, const Cutter& two) {
-  const std::vector<int>& others = core.cutters.GetPlace(one).bar;
-  std::ranges::copy_if(core.cutters.GetPlace(two).bar, std::back_inserter(_common),
+  const std::vector<int>& others = core.cutters.GetExtent(one).bar;
+  std::ranges::copy_if(core.cutters.GetExtent(two).bar, std::back_inserter(_common),
                        [&](int bar) { return std::ranges::binary_search(others, bar); });
   Finder(core, one, two, *this).Run();
 }

@@ -82,7 +82,7 @@ void NearFinder::operator()(int i, int j, std::vector<Near>& list) const {
   const Element &one = _band.element[i], &two = _band.element[j];
   const int operand = GetOperand(one);
   const bool areNeighbours = AreNeighbours(one, two);
-  if (areNeighbours && !(_operands[operand].inside && MayRunOverEachOther(one, two))) return;
+  if (areNeighbours && !(_operands[operand].mayMeetItself && MayRunOverEachOther(one, two))) return;
   const bool isOneOperand = operand == GetOperand(two);
   const double share = areNeighbours ? Limits::SamePlace : isOneOperand ? _operands[operand].GetOwnReach() : 1;
   const double reach = share * _band.tolerance;

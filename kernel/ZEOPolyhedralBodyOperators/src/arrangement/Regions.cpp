@@ -22,7 +22,7 @@ class RegionFinder {
         _overlap(std::ranges::all_of(mesh.operands, &Operand::isCutByItself) ? 0 : resolution),
         _sides(1 + 2 * static_cast<int>(regions.patch.size())),
         _components(static_cast<int>(regions.patch.size())),
-        _places(1 + static_cast<int>(regions.patch.size())),
+        _placedComponents(1 + static_cast<int>(regions.patch.size())),
         _hasParts(std::ranges::any_of(mesh.operands, &Operand::isPart)) {}
 
   void Run() {
@@ -177,7 +177,7 @@ class RegionFinder {
         _regions.isConsistent &= volumeOf[region] != Unknown || patchesOf[region].empty();
         if (volumeOf[region] <= 0) continue;
         _regions.covers[region].push_back({k, 1});
-        _regions.known.push_back({region, k, volumeOf[region]});
+        _regions.volumesOfParts.push_back({region, k, volumeOf[region]});
       }
     }
   }
@@ -208,17 +208,17 @@ class RegionFinder {
     if (components.size() > 4) BuildTree();
     for (const auto& patches : components) {
       PlaceComponent(patches);
-      if (IsInVain()) return;
+      if (HasToBeCutByItself()) return;
     }
   }
 
-  // Returns whether the result is useless. If skins of one operand touch, no ray shows their order. Then everything is
-  // arranged again, with operands that are cut by themselves.
-  bool IsInVain() const { return _overlap > 0 && !_regions.isConsistent; }
+  // Returns whether everything has to be arranged again, with operands that are cut by themselves. If skins of one
+  // operand touch, no ray shows their order.
+  bool HasToBeCutByItself() const { return _overlap > 0 && !_regions.isConsistent; }
 
   // Shoots rays until the component is connected with the unbounded space, directly or over others.
   void PlaceComponent(std::span<const int> patches) {
-    const auto isPlaced = [&] { return _places.Find(GetPlace(patches[0])) == 0; };
+    const auto isPlaced = [&] { return _placedComponents.Find(GetPlace(patches[0])) == 0; };
     for (std::size_t attempt = 0; attempt < 16 && !isPlaced(); ++attempt)
       ShootUp(_regions.patch[patches[attempt / 2 % patches.size()]].triangle, attempt);
     if (isPlaced()) return;
@@ -275,7 +275,7 @@ class RegionFinder {
       const Hit* next = hit + 1 != hits.end() ? &hit[1] : nullptr;
       if (!hit->isClear || (next && !next->isClear)) continue;
       _sides.Join(GetSide(*hit, true), next ? GetSide(*next, false) : 0);
-      _places.Join(GetPlace(GetPatch(hit->triangle)), next ? GetPlace(GetPatch(next->triangle)) : 0);
+      _placedComponents.Join(GetPlace(GetPatch(hit->triangle)), next ? GetPlace(GetPatch(next->triangle)) : 0);
     }
   }
   int GetSide(const Hit& hit, bool isUpper) const {
@@ -444,7 +444,7 @@ class RegionFinder {
   const double _resolution;
   const double _overlap;  // how far the triangles of one operand may pass through each other unnoticed
   UnionFind _sides, _components;
-  UnionFind _places;  // 0 is the unbounded space, then come the components; joined if rays connect them
+  UnionFind _placedComponents;  // 0 is the unbounded space, then come the components; joined if rays connect them
   const bool _hasParts;
   std::vector<unsigned char> _isUnmet;  // by patch, if there are parts: connected with no other operand
   BoxTree _tree;

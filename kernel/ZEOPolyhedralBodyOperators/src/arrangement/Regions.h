@@ -59,10 +59,10 @@ struct Regions {
   };
   std::vector<std::vector<Cover>> covers;  // by region, then operand; without those that are 0
   // If operands are parts of bodies: the volumes that contain each region, by operand.
-  struct Known {
+  struct VolumeOfPart {
     int region, operand, volume;
   };
-  std::vector<Known> known;
+  std::vector<VolumeOfPart> volumesOfParts;
   // Cells of parts that meet no other operand. The regions beside them are unknown, and have no volumes.
   std::vector<std::pair<int, int>> unmet;  // operand and cell
   bool isConsistent = true;                // false if an operand intersects itself, or is a part that is too small

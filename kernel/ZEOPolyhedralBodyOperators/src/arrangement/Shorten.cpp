@@ -90,7 +90,7 @@ class Shortener {
       JoinEnds();
       MergeElements();
       AvoidCrossings();
-      if (!HoldBack()) return MarkBent();
+      if (!ReduceReach()) return MarkBent();
       _band.element = elements;
       _band.mergedInto = mergedInto;
       _regions.patch.resize(nbPatches);
@@ -121,18 +121,19 @@ class Shortener {
 
   // Merges the newer end of each bar into the older one, with all vertices that were merged into it before.
   void JoinEnds() {
-    _way.assign(_reach.size(), 0);
+    _longestMove.assign(_reach.size(), 0);
     _limit = _reach;
     for (const ShortBar& bar : _bars) {
       int older = _band.Find(bar.older), newer = _band.Find(bar.newer);
       if (GivesWay(older, newer)) std::swap(older, newer);
       const Real3 step = _band.GetPlace(newer) - _band.GetPlace(older);
-      const double length = std::sqrt(Dot(step, step)), farthest = std::max(_way[older], _way[newer] + length);
+      const double length = std::sqrt(Dot(step, step)),
+                   farthest = std::max(_longestMove[older], _longestMove[newer] + length);
       const double limit = std::min(_limit[older], _limit[newer]);
       if (older == newer || !IsNew(_band, newer) || length >= _length || farthest >= limit) continue;
       _band.mergedInto[newer] = older;
       _band.shared[older] = 1;
-      _way[older] = farthest;
+      _longestMove[older] = farthest;
       _limit[older] = limit;
     }
     RenameVertices(_band);
@@ -162,16 +163,16 @@ class Shortener {
   // ends of the shortest bars may not have different positions in doubles.
   void TakeApart(const Element& triangle) {
     const auto [a, b, c] = triangle.vertex;
-    const double longest = std::max({_way[a], _way[b], _way[c]});
+    const double longest = std::max({_longestMove[a], _longestMove[b], _longestMove[c]});
     for (int vertex : triangle.vertex)
-      if (_way[vertex] > longest / 16) Limit(vertex, _way[vertex] / 2);
+      if (_longestMove[vertex] > longest / 16) Limit(vertex, _longestMove[vertex] / 2);
   }
   void Limit(int vertex, double limit) { _limit[vertex] = std::min(_limit[vertex], limit); }
 
   // Limits the vertices whose elements pass through each other. Elements do so by no more than their corners moved, so
   // short moves are harmless. What was the same in the last attempt was checked then.
   void AvoidCrossings() {
-    const auto hasMoved = [&](int vertex) { return vertex >= 0 && _way[vertex] >= _harmless; };
+    const auto hasMoved = [&](int vertex) { return vertex >= 0 && _longestMove[vertex] >= _harmless; };
     const auto isChanged = [&](int vertex) { return vertex >= 0 && _isChanged[vertex]; };
     const RawVector<int> changed = Select(_band.element.size(), LongBlock, [&](int i) {
       return std::ranges::any_of(_band.element[i].vertex, isChanged);
@@ -183,12 +184,12 @@ class Shortener {
   }
 
   // Reduces the reach of all vertices that were moved too far. Returns whether there were any.
-  bool HoldBack() {
+  bool ReduceReach() {
     bool isAny = false;
     for (const ShortBar& bar : _bars)
       for (int vertex : {bar.newer, bar.older})
-        if (const int target = _band.Find(vertex); target != vertex || _way[target] > 0)
-          if (_way[target] >= _limit[target]) {
+        if (const int target = _band.Find(vertex); target != vertex || _longestMove[target] > 0)
+          if (_longestMove[target] >= _limit[target]) {
             _reach[vertex] = _limit[target];
             isAny = true;
           }
@@ -196,9 +197,9 @@ class Shortener {
   }
 
   void MarkBent() {
-    _regions.isBent.resize(_way.size());
-    for (std::size_t vertex = 0; vertex < _way.size(); ++vertex)
-      if (_way[vertex] > 0) _regions.isBent[vertex] = 1;
+    _regions.isBent.resize(_longestMove.size());
+    for (std::size_t vertex = 0; vertex < _longestMove.size(); ++vertex)
+      if (_longestMove[vertex] > 0) _regions.isBent[vertex] = 1;
   }
 
   Mesh& _mesh;
@@ -213,7 +214,7 @@ class Shortener {
   // By vertex: what is merged into it isn't the same as in the last attempt.
   std::vector<unsigned char> _isChanged;
   // By vertex, over all that are merged into it: the longest move, and the least reach.
-  std::vector<double> _way, _limit;
+  std::vector<double> _longestMove, _limit;
 };
 
 }  // namespace

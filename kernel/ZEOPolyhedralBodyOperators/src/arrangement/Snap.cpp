@@ -22,7 +22,8 @@ BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
     const std::span<const SourceTriangle> sources = band.sources[element.sources];
     // A bar that wires of two operands have in common belongs to both, so other bars of either wire have to meet it.
     const bool isCommonBar = sources.size() > 1 && element.GetNbCorners() == 2;
-    return operands[sources[0].operand].inside || isCommonBar ? BoxTree::Everyone : band.GetGroup(element, operands);
+    return operands[sources[0].operand].mayMeetItself || isCommonBar ? BoxTree::Everyone
+                                                                     : band.GetGroup(element, operands);
   });
 }
 
@@ -321,7 +322,7 @@ class Snapper {
   bool IsOnOthers(int vertex, int triangle) const {
     return _tree.Find(GetBoxAround(vertex), [&](int element) {
       return element != triangle &&
-             (GetGroup(element) != GetGroup(triangle) || _operands[GetOperand(element)].inside) &&
+             (GetGroup(element) != GetGroup(triangle) || _operands[GetOperand(element)].mayMeetItself) &&
              !IsPassing(element, triangle) && _finder.IsNear(vertex, element);
     });
   }

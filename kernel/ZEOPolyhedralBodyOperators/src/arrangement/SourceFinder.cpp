@@ -63,7 +63,7 @@ bool FindRegionSources(const Core& core, std::vector<Sources>& sources) {
     sources[region].push_back({operand, core.operand[operand]->body->GetVolume(volume), 1});
   };
   if (core.HasParts()) {
-    for (const auto& [region, operand, volume] : regions.known)
+    for (const auto& [region, operand, volume] : regions.volumesOfParts)
       if (core.operand[operand]->body->GetNbVolumes() > 0) add(region, operand, volume);
     return true;
   }

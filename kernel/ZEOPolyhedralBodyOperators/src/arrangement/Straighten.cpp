@@ -289,17 +289,17 @@ class Straightener {
   // vertices leave needles, which the next cut would meet far from where it is.
   void ShapeTriangles() {
     Pairs pairs(FindPairs(), _band.GetNbVertices());
-    const auto turning = Collect<Bar>(pairs.GetCount(), ShortBlock, [&](int i, std::vector<Bar>& list) {
+    const auto toFlip = Collect<Bar>(pairs.GetCount(), ShortBlock, [&](int i, std::vector<Bar>& list) {
       const auto& [bar, pair] = pairs[i];
-      if (IsBetterTurned(GetQuadrangle(bar, pair))) list.push_back(bar);
+      if (IsBetterFlipped(GetQuadrangle(bar, pair))) list.push_back(bar);
     });
-    std::vector<Bar> open(turning.begin(), turning.end());
+    std::vector<Bar> open(toFlip.begin(), toFlip.end());
     for (std::size_t left = 20 * pairs.GetCount(); !open.empty() && left > 0; --left) {
       constexpr int Many = 65536;
       if (left % Many == 0) ZEOBarOfRun::Ask();
       const Bar bar = open.back();
       open.pop_back();
-      if (pairs.Has(bar)) Turn(bar, pairs, open);
+      if (pairs.Has(bar)) Flip(bar, pairs, open);
     }
   }
 
@@ -345,10 +345,10 @@ class Straightener {
     return {first[i], first[(i + 1) % 3], b, second[(j + 1) % 3] == b ? second[j] : -1};
   }
 
-  void Turn(Bar bar, Pairs& pairs, std::vector<Bar>& open) {
+  void Flip(Bar bar, Pairs& pairs, std::vector<Bar>& open) {
     const auto [one, two] = *pairs.Find(bar);
     const Quadrangle quadrangle = GetQuadrangle(bar, {one, two});
-    if (!IsBetterTurned(quadrangle)) return;
+    if (!IsBetterFlipped(quadrangle)) return;
     const int p = quadrangle.p, a = quadrangle.a, b = quadrangle.b, d = quadrangle.d;
     bool isKnown = pairs.Has(Bar(p, d)) || IsUsedOutside(p, d);
     ForEachNeighbour(p, [&](int other) { isKnown |= other == d; });
@@ -375,7 +375,7 @@ class Straightener {
     return std::ranges::any_of(uses, [this](const BarUse& use) { return !_mesh.IsInBand(use.triangle); });
   }
 
-  bool IsBetterTurned(const Quadrangle& quadrangle) const {
+  bool IsBetterFlipped(const Quadrangle& quadrangle) const {
     const auto [p, a, b, d] = quadrangle;
     if (d < 0) return false;
     const Real3 origin = _band.GetPlace(a), along = _band.GetPlace(b) - origin;

@@ -41,7 +41,7 @@ void ZEOPolyArrangement::SetTool(int operand) {
 }
 void ZEOPolyArrangement::SetInside(int operand, unsigned char on) {
   Arrangement::Operand& flat = _core->operand[operand]->flat;
-  flat.inside = flat.isCutByItself = on;
+  flat.mayMeetItself = flat.isCutByItself = on;
 }
 void ZEOPolyArrangement::LetFacesMeet(int operand) {
   _core->operand[operand]->LetFacesMeet();
