@@ -350,8 +350,8 @@ HRESULT Ext::CheckConnectivityBetweenOpds(const ZEORawCollint& ranks) {
   options.checksConnectivity = true;
   options.operandsToCheck.RemoveAll();
   for (const int rank : ranks) {
-    if (rank >= 1 && rank <= _Operands.Size())
-      options.operandsToCheck.AppendOnce(rank);  // other ranks don't belong to an operand
+    // Other ranks don't belong to an operand.
+    if (rank >= 1 && rank <= _Operands.Size()) options.operandsToCheck.AppendOnce(rank);
   }
   return S_OK;
 }

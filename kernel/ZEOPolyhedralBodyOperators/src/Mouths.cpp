@@ -344,9 +344,8 @@ class FlatMouthFinder {
   std::vector<char> _isFlatOutside;
   std::vector<int> _largestOfFacet;
   std::map<PlaneKey, Openings> _openings;
-  std::set<std::array<int, 3>>
-      // The bars beside openings, in both directions: the flat surface and both vertices.
-      _openEnds;
+  // The bars beside openings, in both directions: the flat surface and both vertices.
+  std::set<std::array<int, 3>> _openEnds;
   int _nbPlaces = 0;
   std::vector<MouthPart> _parts;
   std::vector<std::pair<int, int>> _joined;  // openings beside the same part

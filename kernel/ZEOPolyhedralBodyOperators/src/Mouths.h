@@ -24,9 +24,8 @@ struct Mouth {
 // What a ball reaches from outside.
 struct Outside {
   std::function<bool(const ZEOMathPoint&)> isReached;
-  std::vector<char>
-      // By surface: whether it has a corner that the ball reaches, or one not far behind an opening.
-      surfaces;
+  // By surface: whether it has a corner that the ball reaches, or one not far behind an opening.
+  std::vector<char> surfaces;
 };
 
 // Returns the mouths of all openings that aren't much wider than a ball of this radius. The surfaces have to be in the

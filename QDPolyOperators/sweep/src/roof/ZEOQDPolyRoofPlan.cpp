@@ -212,9 +212,8 @@ Ridges FindRidges(const Outline& outline, const Slopes& slopes, Sketch& sketch) 
       if (!slopes.AreOne(left, right)) visit(from, to, left, right);
     }
   };
-  std::vector<double> reach(nbOwn,
-                            // By point of the outline: ridges of curves that come at least this near end in it.
-                            outline.GetMargin());
+  // By point of the outline: ridges of curves that come at least this near end in it.
+  std::vector<double> reach(nbOwn, outline.GetMargin());
   forEachRidge([&](int from, int to, const Slope& left, const Slope& right) {
     if (left.curve != right.curve) return;
     for (const int place : {from, to}) {
