@@ -14,7 +14,7 @@ void ZEOQDPolyTessCellsMap::Insert(ZEOCell& source, ZEOCell& image) {
   for (const ZEOCell* cell : {&source, &image}) _Numbers.Set(cell, static_cast<int>(_Pairs.size()));
 }
 
-ZEOCell* ZEOQDPolyTessCellsMap::TakeImage(const ZEOCell& cell) {
+ZEOCell* ZEOQDPolyTessCellsMap::GetImage(const ZEOCell& cell) {
   auto* pair = const_cast<Pair*>(Find(cell));
   if (!pair) return nullptr;
   ++pair->useCount;

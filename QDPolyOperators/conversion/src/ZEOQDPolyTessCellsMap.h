@@ -14,8 +14,8 @@ class ZEO_OPERATORS_API ZEOQDPolyTessCellsMap {
  public:
   // Adds an image that is used once. Images can be looked up like their sources.
   void Insert(ZEOCell& source, ZEOCell& image);
-  // Return null if there is no image. `TakeImage` counts one more use: another cell or domain takes the image.
-  ZEOCell* TakeImage(const ZEOCell& cell);
+  // Return null if there is no image. `GetImage` counts one more use: another cell or domain takes the image.
+  ZEOCell* GetImage(const ZEOCell& cell);
   ZEOCell* FindImage(const ZEOCell& cell) const;
   ZEOCell* GetSource(const ZEOCell& image) const;
 

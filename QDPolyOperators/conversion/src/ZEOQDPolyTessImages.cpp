@@ -24,7 +24,7 @@ ZEOQDPolyTessCellsMap& ZEOQDPolyTessImages::CellsLike(const ZEOCell& cell) {
 }
 
 ZEOCell* ZEOQDPolyTessImages::TakeImage(ZEOCell& source) {
-  if (ZEOCell* known = CellsLike(source).TakeImage(source)) return known;
+  if (ZEOCell* known = CellsLike(source).GetImage(source)) return known;
   auto* shared = _Driver ? ZEOKVXCast<ZEOCell>(_Driver->ReadImage(&source)) : nullptr;
   if (!shared) return nullptr;
   CellsLike(source).Insert(source, *shared);
