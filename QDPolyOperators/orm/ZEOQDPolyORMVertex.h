@@ -67,6 +67,9 @@ class ZEOQDPolyORMNode : public ZEOQDPolyORMVertex {
   // have the density 1 or, with `ignoreFrozen`, are left out. An existing density is kept.
   HRESULT ComputeDensity(bool ignoreFrozen, bool weighted);
 
+  // For nodes inside a frozen element that was divided.
+  void SetFrozen() { _IsFrozen = true; }
+
   // The position among the nodes of the model, from 0. Nodes that were added follow them.
   int GetPositionInMesh() const { return _PositionInMesh; }
   void SetPositionInMesh(int position) { _PositionInMesh = position; }
@@ -75,6 +78,7 @@ class ZEOQDPolyORMNode : public ZEOQDPolyORMVertex {
   int _PositionInMesh = 0;
   float _Density = 0.0f;
   bool _IsDensityComputed = false;
+  bool _IsFrozen = false;
   ZEORawCollint _Tags;
   ZEOSmallVector<ZEOQDPolyORMEdge*, 14> _Edges;
   ZEOSmallVector<ZEOQDPolyORMElement*, 24> _Elements;

@@ -117,6 +117,7 @@ ZEOQDPolyORMNode* ZEOQDPolyORMHybridConverter::MakeCentre(const ZEOQDPolyORMElem
   }
   ZEOQDPolyORMNode* centre = _Mesh._Memory.MakeNode(1.0 / count * place, ++_LastNodeId);
   centre->SetDensity(element.IsFrozen() ? 1.0f : static_cast<float>(density / count));
+  if (element.IsFrozen()) centre->SetFrozen();
   _Mesh.AddNode(centre, _Mesh.GetNbPositions());
   return centre;
 }
