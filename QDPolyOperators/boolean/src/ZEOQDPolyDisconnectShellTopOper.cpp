@@ -14,9 +14,16 @@
 #include "framework/ZEOQDPolyLoader.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "public/ZEOQDPoly3DPartitionTopOper.h"
+#include "public/ZEOQDPolySplitShellTopOper.h"
 
 class ZEOQDPolyDisconnectShellTopExt : public ZEOQDPolyBasicSplitShellTopExt {
-  ZEO_POLY_EXTENSION(ZEOQDPolyDisconnectShellTopExt, "PolyDisconnectShell")
+  ZEO_CLASS_POOL(ZEOQDPolyDisconnectShellTopExt)
+  // The operator's class returns the id of the shell split. Records and their loader use the id of this operator.
+  static const ZEOString* GetDefaultOperatorId() { return ZEOQDPolySplitShellTopOper::GetDefaultOperatorId(); }
+  const ZEOString* GetOperatorId() override {
+    static const ZEOString id("PolyDisconnectShell");
+    return &id;
+  }
 
   ZEOQDPolyDisconnectShellTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData, ZEOBody& body, ZEOBody& wires)
       : ZEOQDPolyBasicSplitShellTopExt(factory, topData, body, wires, 0) {}
