@@ -36,7 +36,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCavityExtractTopOper : public ZEOQDPolyTopOpera
 
   // Sets volumes of the containers that are part of the result, too, or with `keepOnlyContainers` its only part. Where
   // they overlap, the common part belongs to the volume with the lowest priority that isn't negative. The second
-  // function ignores other cells, and does nothing unless there is a priority for each volume.
+  // function does nothing unless all cells are volumes and there is a priority for each.
   void SetContainerVolumesToKeep(const ZEOListPtrZEOVolume& volumes, const ZEORawCollint& priorities,
                                  unsigned char keepOnlyContainers);
   void SetContainerVolumesToKeep(const ZEOListPtrZEOCell& volumes, const ZEORawCollint& priorities,
