@@ -26,10 +26,11 @@ class ZEO_OPERATORS_API ZEOPolyhedralRoughOffset : public ZEOQDPolyTopOperator {
 
   // Returns the smallest distance that is possible for the body.
   virtual HRESULT GetApproximationOfMinOffsetValue(double& value) = 0;
-  // Returns the accuracy level that keeps the result this close to the exact offset. `diagnosis`: 0 found, 1 no level
-  // suits the distance, 2 no level is fine enough, 3 no distance is set yet.
+  // Returns the accuracy level that keeps the result this close to the exact offset. If not even level 3 does, it may
+  // still return 3, or 4, which can't be set. `diagnosis`: 0 found, 1 no level suits the distance, 2 no level is fine
+  // enough, 3 no distance is set yet.
   virtual HRESULT GetAccuracyFromDeviation(double deviation, int& level, int& diagnosis) = 0;
-  // Returns the deviation from the exact offset at the accuracy level that is set.
+  // Returns the deviation from the exact offset at the accuracy level that is set, or at level 3 if none is set.
   virtual HRESULT GetApproximationOfMinMaxDeviation(double& deviation) = 0;
   // Returns the deviation of the last run, -1 if there was none. `level`, which may be null, receives the accuracy
   // level that was reached.

@@ -37,7 +37,7 @@ class ZEO_KERNEL_API ZEOPolyhedralRoughOffsetOptions : public Head {
   virtual void DisableDecimation() = 0;
   virtual void AllowExtraFineMode(unsigned char allow) = 0;
   virtual HRESULT GetApproximationOfMinOffsetValue(double& value) = 0;
-  virtual HRESULT GetAccuracyFromDeviation(double deviation, int& level, int& needsExtraFineMode) = 0;
+  virtual HRESULT GetAccuracyFromDeviation(double deviation, int& level, int& diagnosis) = 0;
   virtual HRESULT GetApproximationOfMinMaxDeviation(double& deviation) = 0;
   virtual HRESULT GetMaxDeviation(double& deviation, int* accuracyLevel) = 0;
 };

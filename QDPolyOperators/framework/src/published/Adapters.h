@@ -133,8 +133,8 @@ class RoughOffsetAdapter : public ZEOQDPolyTopAdapter<Impl, Interface, ZEOPolyhe
   HRESULT GetApproximationOfMinOffsetValue(double& value) override {
     return GetOperator().GetApproximationOfMinOffsetValue(value);
   }
-  HRESULT GetAccuracyFromDeviation(double deviation, int& level, int& needsExtraFineMode) override {
-    return GetOperator().GetAccuracyFromDeviation(deviation, level, needsExtraFineMode);
+  HRESULT GetAccuracyFromDeviation(double deviation, int& level, int& diagnosis) override {
+    return GetOperator().GetAccuracyFromDeviation(deviation, level, diagnosis);
   }
   HRESULT GetApproximationOfMinMaxDeviation(double& deviation) override {
     return GetOperator().GetApproximationOfMinMaxDeviation(deviation);
