@@ -60,6 +60,13 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   void Boolean(const char* label, T& value, short since = 1) {
     ConvertedField<unsigned char>(label, value, since, &ZEOMathStream::WriteBoolean, &ZEOMathStream::ReadBoolean);
   }
+  // An option that setters can only turn on. If a configuration variable did that, it stays on in a replay.
+  template <class T>
+  void Switch(const char* label, T& value, short since = 1) {
+    bool isOn = value;
+    Boolean(label, isOn, since);
+    if (isOn) value = 1;
+  }
   template <class T>
   void UnsignedChar(const char* label, T& value, short since = 1) {
     ConvertedField<unsigned char>(label, value, since, &ZEOMathStream::WriteUnsignedChar,

@@ -132,6 +132,6 @@ void ZEOQDPolyBodyBooleanTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   _Kind.DescribeRecord(record);
   record.Boolean("SimplifMode", _SimplifMode, 3);
   DescribeOperandsPersistency(record, 4);
-  record.Boolean("ForcePartitioning", _ForcePartitioning, 5);
+  record.Switch("ForcePartitioning", _ForcePartitioning, 5);
   record.Boolean("VolumeJournalMode", _VolumeJournalMode, 6);
 }

@@ -309,7 +309,7 @@ HRESULT ZEOQDPolyBodyCellDividerTopExt::GetBox(ZEOMathBox& box, std::optional<ZE
 // Record and dumps
 
 void ZEOQDPolyBodyCellDividerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
-  record.Boolean("_EnablePreviewMode", options.isPreview, 2);
+  record.Switch("_EnablePreviewMode", options.isPreview, 2);
   if (record.GetVersion() >= 4) {
     record.Long("_BBoxMode", options.boxMode);
   } else {
@@ -318,7 +318,7 @@ void ZEOQDPolyBodyCellDividerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
     options.boxMode = isOriented ? Oriented : AlongAxes;
   }
   record.Boolean("_AdaptiveMode", options.isAdaptive);
-  record.Boolean("_VolumeDividerMode", options.keepsVolumes, 5);
+  record.Switch("_VolumeDividerMode", options.keepsVolumes, 5);
   record.Long("_NbHighestBoxDirections", options.nbDirections);
   record.Long("_NbStepInHighestDir", options.nbSteps);
   record.Double("_StepLength", options.step);

@@ -109,7 +109,7 @@ void ZEOQDPolyBodyIntersectTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("ExtrapolOperand1", _ExtrapolOperand[1], 3);
   record.Boolean("LyingOnOperand0", _LyingOnOperand[0], 3);
   record.Boolean("LyingOnOperand1", _LyingOnOperand[1], 3);
-  record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 4);
+  record.Switch("_PlanarModelingRequest", _PlanarModelingRequest, 4);
   record.Boolean("_AuthorizeNotReadyBody", _AuthorizeNotReadyBody, 5);
   record.Boolean("_PolyPlanarSection", _PolyPlanarSection, 6);
 }

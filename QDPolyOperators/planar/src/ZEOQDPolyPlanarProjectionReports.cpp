@@ -30,7 +30,7 @@ void ZEOQDPolyPlanarProjectionTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
     record.Direction("_SpecProjectionDir", *options.direction, 5);
   }
   if (record.Optional("_SpecConicalMode", options.viewPoint, 6)) record.Point("_SpecViewPoint", *options.viewPoint, 6);
-  record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 7);
+  record.Switch("_PlanarModelingRequest", _PlanarModelingRequest, 7);
   bool isModification = options.journalType == ZEOKVXJournal::Modification;
   record.Boolean("_ModifJournalType", isModification, 8);
   options.journalType = isModification ? ZEOKVXJournal::Modification : ZEOKVXJournal::Creation;

@@ -172,7 +172,7 @@ void Ext::DescribeRecord(ZEOQDPolyRecord& record) {
   }
   if (record.IsReading()) options.computesDistances = true;  // old records imply it
   record.Boolean("DistanceComputation", options.computesDistances, 4);
-  record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 7);
+  record.Switch("_PlanarModelingRequest", _PlanarModelingRequest, 7);
   record.Boolean("_MaxDistanceMode", options.hasMaxDistance, 8);
   record.Length("_MaxDistanceValue", options.maxDistance, 8);
   if (record.IsReading() && record.GetVersion() < 9) options.hasMaxDistance = false;  // it had no effect

@@ -345,7 +345,7 @@ void ZEOQDPolyNormalProjectionTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("LyingOnMode", options.liesOnTarget, 2);
   if (record.IsReading()) options.computesDistances = true;  // old records imply it
   record.Boolean("_DistComputation", options.computesDistances, 4);
-  record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 5);
+  record.Switch("_PlanarModelingRequest", _PlanarModelingRequest, 5);
   record.Boolean("_MaxDistanceMode", options.hasMaxDistance, 6);
   record.Length("_MaxDistanceValue", options.maxDistance, 6);
 }

@@ -86,7 +86,7 @@ void ZEOQDPolyWireOptimizerTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
     record.Short("iVersion", version);
   }
   record.Boolean("EnableHighTolerance", options.hasHighTolerance);
-  record.Boolean("EnableGeometryMapping", options.mapsGeometry, 2);
+  record.Switch("EnableGeometryMapping", options.mapsGeometry, 2);
   record.Length("ChordalDeviation", options.chordalDeviation, 3);
   record.Boolean("AngularCriterion", options.hasAngularCriterion, 5);
 }

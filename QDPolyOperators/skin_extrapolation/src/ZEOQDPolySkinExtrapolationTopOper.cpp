@@ -156,7 +156,9 @@ void ZEOQDPolySkinExtrapolationTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   int mode = GetModeOfRun();
   record.Long("_BorderModeType", mode);
   record.Require(IsMode(mode));
-  if (record.IsReading()) _BorderModeType = mode;
+  if (!record.IsReading()) return;
+  _ExtrapolLength = ForceLength(_ExtrapolLength);
+  _BorderModeType = mode;
 }
 
 void ZEOQDPolySkinExtrapolationTopExt::DumpExt(ZEOKVXOutput& out) {

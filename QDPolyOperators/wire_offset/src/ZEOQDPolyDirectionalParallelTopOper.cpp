@@ -247,7 +247,7 @@ void ZEOQDPolyDirectionalParallelTopExt::DescribeRecord(ZEOQDPolyRecord& record)
   record.Boolean("LyingOnMode", options.lyingOnMode, 2);
   record.Boolean("_PlanarParallelMode", options.isInSupport, 3);
   record.Require(!options.isInSupport || _ReferencePlanarSurface);
-  record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 3);
+  record.Switch("_PlanarModelingRequest", _PlanarModelingRequest, 3);
 }
 
 void ZEOQDPolyDirectionalParallelTopExt::DumpExt(ZEOKVXOutput& out) {

@@ -325,7 +325,7 @@ void ZEOQDPolyDraftOffsetWireTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Boolean("ConeEnvelopeMode", options.coneEnvelope);
   record.Boolean("InnerLoopsRemoval", options.innerLoopsRemoval);
   record.Boolean("RoundedMode", options.roundedMode);
-  record.Boolean("_SmoothBisectorMode", options.smoothBisectorMode, 5);
+  record.Switch("_SmoothBisectorMode", options.smoothBisectorMode, 5);
   unsigned char planarInterpolation = options.planarInterpolation.value_or(_PlanarInterpolation);
   record.Boolean("_PlanarInterpolation", planarInterpolation, 6);
   unsigned char isSet = record.IsReading() ? planarInterpolation : options.planarInterpolation.has_value();

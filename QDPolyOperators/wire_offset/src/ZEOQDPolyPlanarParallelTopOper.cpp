@@ -440,7 +440,7 @@ void ZEOQDPolyPlanarParallelTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Short("ParallelSide", options.parallelSide);
   record.Boolean("RoundedMode", options.roundedMode);
   record.Boolean("_LyingOnMode", options.lyingOnMode, 2);
-  record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 2);
+  record.Switch("_PlanarModelingRequest", _PlanarModelingRequest, 2);
 }
 
 void ZEOQDPolyPlanarParallelTopExt::DumpExt(ZEOKVXOutput& out) {

@@ -1,8 +1,10 @@
 // What the framework promises for every operator, tried on real ones.
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <cmath>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <new>
@@ -19,10 +21,14 @@
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOPolyhedralObjects/ZEOPolyLine.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "framework/ZEOQDPolyVariables.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
+#include "public/ZEOQDPolyCavityExtractTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
+#include "public/ZEOQDPolySkinExtrapolationTopOper.h"
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
+#include "support/Forced.h"
 #include "support/OperatorTest.h"
 
 namespace {
@@ -209,6 +215,41 @@ TEST(AllOperators, RunSideBySide) {
       });
     }
   }
+}
+
+// A run is replayed with a variable to see what this one changes.
+TEST(AllOperators, ReplaysFollowVariables) {
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / ("Variables." + std::to_string(::getpid()));
+  std::filesystem::create_directory(folder);
+  const Factory factory;
+  ZEOBody* const cube = MakeBody(factory, MakeCube(2));
+  ZEOBody* const moved = MakeBody(factory, MakeCube(2).Move(1, 1, 1));
+  ZEOBody* const hollow = MakeBody(factory, MakeCube(2).Append(MakeCube(1).Invert()));
+  ZEOBody* const plate = MakeBody(factory, MakeSquare(2), Kind::Skin);
+  ZEOListPtrZEOEdge border;
+  for (ZEOCell* edge : plate->GetCells(1)) border.Append(static_cast<ZEOEdge*>(edge));
+  ZEOKVXStartRecording(folder.c_str());
+  for (ZEOQDPolyTopOperator* created : std::initializer_list<ZEOQDPolyTopOperator*>{
+           ZEOCreatePolyBooleanTopOper(factory.Get(), nullptr, ZEOBoolUnion, cube, moved),
+           ZEOCreatePolyCavityExtractTopOper(factory.Get(), nullptr, {hollow}),
+           ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, plate, 1, border)}) {
+    const std::unique_ptr<ZEOQDPolyTopOperator> oper(created);
+    ZEOBody* result = nullptr;
+    ZEORef<ZEOError> error;
+    EXPECT_EQ(oper->RunAndGetResult(result, error.Out()), S_OK);
+  }
+  ZEOKVXStopRecording();
+
+  const Forced isDivided(ZEOQDPolyVariables::ZEOQDPolyBoolean_ForcePartitioning, 1);
+  const Forced keepsContainers(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_ForceConformalVolumes, 1);
+  const Forced length(ZEOQDPolyVariables::SKXlen, 2);
+  for (const auto& record : std::filesystem::directory_iterator(folder)) {
+    ZEOUnicodeString text;
+    ZEOKVXOutput report(text);
+    EXPECT_EQ(ZEOKVXReplayRecord(record.path().c_str(), report), S_FALSE) << record.path() << text.CStr();
+  }
+  std::filesystem::remove_all(folder);
 }
 
 }  // namespace

@@ -137,8 +137,8 @@ extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolyCavityExtract(ZEOKVXStre
   if (options.internalGapSize) loaded->SetInternalGapSize(*options.internalGapSize);
   loaded->SetExteriorWrap(options.exteriorWrap);
   loaded->SetKeepOnlyCavitiesTouchingLids(options.keepsOnlyLidCavities);
-  loaded->SetContainerVolumesToKeep(loader.Select<ZEOVolume>(loader.GetFurtherInputs()), options.priorities,
-                                    options.keepsOnlyContainers);
+  const ZEOListPtrZEOVolume volumes = loader.Select<ZEOVolume>(loader.GetFurtherInputs());
+  if (volumes.Size() > 0) loaded->SetContainerVolumesToKeep(volumes, options.priorities, options.keepsOnlyContainers);
   loaded->SetVolumeJournalMode(fields.volumeJournalMode);
   loaded->SetFlowBox(flowBox);
   loaded->SetFlowPartition(partition);

@@ -133,7 +133,7 @@ void ZEOQDPolySilhouetteTopExt::DescribeRecord(ZEOQDPolyRecord& record) {
   record.Long("_SpecDimension", options._SpecDimension);
   record.Long("_ScreenViewSide", options._ScreenViewSide);
   record.Boolean("_LyingOnMode", options._LyingOnMode, 3);
-  record.Boolean("_PlanarModelingRequest", _PlanarModelingRequest, 3);
+  record.Switch("_PlanarModelingRequest", _PlanarModelingRequest, 3);
 }
 
 extern "C" ZEO_OPERATORS_API ZEOKVXOperator* ZEOLoadPolySilhouette(ZEOKVXStream& stream, short level, short version) {
