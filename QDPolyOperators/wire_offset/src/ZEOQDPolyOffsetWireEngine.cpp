@@ -574,6 +574,9 @@ Source ZEOQDPolyOffsetWireEngine::MakeVertexSource(ZEOWire& wire, int rank) cons
   Source source{wire.GetVertex(rank), &wire, rank};
   source.isSharp = _SharpVertices.Contains(source.cell);
   source.isEnd = (rank == 0 || rank == wire.GetNbEdges()) && !wire.IsClosed();
+  if (!source.isSharp && !source.isEnd) {
+    source.tangent = GetDirectionAtVertex(wire, rank, -1) + GetDirectionAtVertex(wire, rank, 1);
+  }
   return source;
 }
 

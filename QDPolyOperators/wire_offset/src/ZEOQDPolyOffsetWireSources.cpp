@@ -151,14 +151,18 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
   const bool hasBefore = ZEOQDPolyGetOffsetWireSource(before), hasAfter = ZEOQDPolyGetOffsetWireSource(after);
   if (hasBefore && hasAfter) {
     const Source *first = MakeEndSource(*before, true), *second = MakeEndSource(*after, false);
-    // A straight edge gets no part of the arc: it would be rotated when points are left out.
-    const auto isStraight = [](const ZEOPolyBar2D& bar) {
-      const Source& edge = *ZEOQDPolyGetOffsetWireSource(&bar);
-      return edge.cell->GetDimension() == 1 && edge.StartsEdge() && edge.EndsEdge();
-    };
-    int middle = (cells.Size() + 1) / 2;
-    if (isStraight(*before) && !isStraight(*after)) middle = 1;
-    if (isStraight(*after) && !isStraight(*before)) middle = cells.Size();
+    // Each edge gets the part of the arc up to the tangent of the wire. So a straight edge gets none: it would be
+    // rotated when points are left out.
+    double share = 0.5;
+    if (source) {
+      const auto getAngle = [source](const ZEOPolyBar2D& bar) {
+        const Source& ofBar = *ZEOQDPolyGetOffsetWireSource(&bar);
+        return std::abs(source->tangent.GetAngleTo(ofBar.end.place - ofBar.start.place));
+      };
+      const double first = getAngle(*before), second = getAngle(*after);
+      if (first + second > 0) share = first / (first + second);
+    }
+    const int middle = 1 + static_cast<int>(std::lround(share * (cells.Size() - 1)));
     for (int position = 1; position <= cells.Size(); ++position) {
       set(position, position < middle ? first : position > middle ? second : middle % 2 == 1 ? source : first);
     }

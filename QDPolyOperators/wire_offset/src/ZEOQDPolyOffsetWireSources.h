@@ -37,6 +37,7 @@ struct ZEOQDPolyOffsetWireSource {
   double angle = 0;                                // of a bar: from its normal to the direction in which its ends move
   ZEOQDPolyOffsetWireSource* crossed = nullptr;    // where wires cross: one of the bars
   const ZEOCell* second = nullptr;                 // another edge that has a bar at the same position
+  ZEOMathVector2D tangent = {};                    // of the wire in the plane, at a smooth vertex
 
   // Returns the movement of a point beside a bar. Beyond the ends of the bar, its line continues, but rises by no more
   // than the distance: short steep bars would lead far away.

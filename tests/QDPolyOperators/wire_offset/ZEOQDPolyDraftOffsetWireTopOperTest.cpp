@@ -67,15 +67,19 @@ TEST_F(DraftOffsetWire, MeetsInTheMiddleWhereANotchIsGone) {
   }
 }
 
-// The corners become round. Their arcs only have a few points.
+// The corners become round. Their arcs only have a few points, those of the octagon a single bar.
 TEST_F(DraftOffsetWire, MovesStraightSidesByItsLength) {
-  ZEOBody* wires = MakeWires({Rectangle(0, 0, 50, 30)});
-  for (int step = 1; step <= 4; ++step) {
-    wires = Run(CreateByLength(wires, pi / 2, 1));
-    ASSERT_TRUE(wires);
-    double end = 0;
-    for (const ZEOMathPoint& point : GetVertices(wires)) end = std::max(end, point.GetX());
-    EXPECT_NEAR(end, 50 + step, 1e-6);
+  const Points octagon = {{10, 0, 0},  {50, 0, 0}, {60, 10, 0}, {60, 30, 0}, {50, 40, 0},
+                          {10, 40, 0}, {0, 30, 0}, {0, 10, 0},  {10, 0, 0}};
+  for (const auto& [outline, length] : {std::pair(Rectangle(0, 0, 60, 30), 1.0), {octagon, 0.1}}) {
+    ZEOBody* wires = MakeWires({outline});
+    for (int step = 1; step <= 4; ++step) {
+      wires = Run(CreateByLength(wires, pi / 2, length));
+      ASSERT_TRUE(wires);
+      double end = 0;
+      for (const ZEOMathPoint& point : GetVertices(wires)) end = std::max(end, point.GetX());
+      EXPECT_NEAR(end, 60 + step * length, 1e-6);
+    }
   }
 }
 
