@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ZEOMathematics/ZEOMathConstants.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
 #include "framework/ZEOQDPolyDump.h"
 
@@ -140,6 +141,60 @@ std::vector<PolyWirePointReducer::Group> PolyWirePointReducer::RegroupColinearBa
   return groups;
 }
 
+// Replaces a run by one bar. But a straight side that makes up most of this bar keeps its ends at corners: otherwise,
+// it would be rotated. The rest of the run is then simplified beside it.
+int PolyWirePointReducer::ReplaceRun(int id1, int id2) {
+  if (id1 > id2) return _Points.RemovePointsAndParams(id1, id2);
+  const auto getNext = [this](int id) { return _Points.GetPertInDirection(id, 1); };
+  const auto getPrevious = [this](int id) { return _Points.GetPertInDirection(id, -1); };
+  const int before = getPrevious(id1), after = getNext(id2);
+  const auto [first, last] = FindSide(before, after);
+  const bool keepsFirst = first > before && IsAtCorner(last, first),
+             keepsLast = last < after && IsAtCorner(first, last);
+  const int from = keepsFirst ? getNext(first) : id1, to = keepsLast ? getPrevious(last) : id2;
+  int nbPtsRemoved = from <= to ? _Points.RemovePointsAndParams(from, to) : 0;
+  if (keepsFirst) nbPtsRemoved += SimplifyGroup(getNext(before), getPrevious(first));
+  if (keepsLast) nbPtsRemoved += SimplifyGroup(getNext(last), getPrevious(after));
+  return nbPtsRemoved;
+}
+
+// Returns the ends of the straight part that is longer than all others between two points together, or else these
+// points.
+PolyWirePointReducer::Group PolyWirePointReducer::FindSide(int id1, int id2) const {
+  Group side = {id1, id2};
+  double longest = 0, length = 0;
+  for (int first = id1, last; first < id2; first = last) {
+    last = _Points.GetPertInDirection(first, 1);
+    while (last < id2) {
+      const int next = _Points.GetPertInDirection(last, 1);
+      const double squareDist =
+          ZEOPolyMathGeoDistanceUtil::SqDistanceMin_PointSegment(_Points[last], _Points[first], _Points[next], 0);
+      if (squareDist > _Settings.squareInLine) break;
+      last = next;
+    }
+    const double ofPart = _Points[first].DistanceTo(_Points[last]);
+    length += ofPart;
+    if (ofPart <= longest) continue;
+    longest = ofPart;
+    side = {first, last};
+  }
+  return 2 * longest > length ? side : Group{id1, id2};
+}
+
+// Returns whether the polyline turns by the angle of a corner behind a straight side, before it has gone as far again.
+bool PolyWirePointReducer::IsAtCorner(int start, int end) const {
+  const ZEOMathVector side = _Points[end] - _Points[start];
+  const int step = start < end ? 1 : -1, last = start < end ? _Points.Size() : 1;
+  double rest = side.Norm();
+  for (int id = end, next; id != last && rest > 0; id = next) {
+    next = _Points.GetPertInDirection(id, step);
+    const ZEOMathVector bar = _Points[next] - _Points[id];
+    if (side.GetAngleTo(bar) > ZEOMathSharpAngleInEdge) return true;
+    rest -= bar.Norm();
+  }
+  return false;
+}
+
 // Replaces the group by one bar if possible. Otherwise replaces the longest runs at both ends, and then what is left
 // between them.
 int PolyWirePointReducer::SimplifyGroup(int id1, int id2) {
@@ -152,7 +207,7 @@ int PolyWirePointReducer::SimplifyGroup(int id1, int id2) {
           "SimplifyGroup : tous les points sont sous la tol, on tire un trait de prev_pert avant %d a next_pert apres "
           "%d\n",
           group.first - 1, group.last + 1);
-      return nbPtsRemoved + _Points.RemovePointsAndParams(group.first, group.last);
+      return nbPtsRemoved + ReplaceRun(group.first, group.last);
     }
     nbPtsRemoved += SimplifyEnds(group);
   }
@@ -162,18 +217,18 @@ int PolyWirePointReducer::SimplifyGroup(int id1, int id2) {
 int PolyWirePointReducer::SimplifySinglePoint(int id) {
   if (!IsPointRemovable(id)) return 0;
   POLY_WIRE_TRACE("SimplifyGroup : point isole %d, suppression\n", id);
-  return _Points.RemovePointsAndParams(id, id);
+  return ReplaceRun(id, id);
 }
 
 // Used if the angular criterion doesn't allow a run at the other end, or at both.
 int PolyWirePointReducer::SimplifyOneEnd(int id1, int id2, int g1, int g2) {
   if (g1) {
     POLY_WIRE_TRACE("ZEOQDPolyWireOptimizerTopExt::SimplifyGroup g1 to simplify\n");
-    return _Points.RemovePointsAndParams(id1, g1);
+    return ReplaceRun(id1, g1);
   }
   if (g2) {
     POLY_WIRE_TRACE("ZEOQDPolyWireOptimizerTopExt::SimplifyGroup g2 to simplify\n");
-    return _Points.RemovePointsAndParams(g2, id2);
+    return ReplaceRun(g2, id2);
   }
   POLY_WIRE_TRACE("ZEOQDPolyWireOptimizerTopExt::SimplifyGroup nothing to simplify\n");
   return 0;
@@ -193,13 +248,13 @@ int PolyWirePointReducer::SimplifyEnds(Group& group) {
   }
   if (afterFirst == beforeSecond) {
     POLY_WIRE_TRACE("SimplifyGroup : 1 pert point, g1=%d, g2=%d\n", g1, g2);
-    return _Points.RemovePointsAndParams(id1, g1) + _Points.RemovePointsAndParams(g2, id2);
+    return ReplaceRun(id1, g1) + ReplaceRun(g2, id2);
   }
   group = {_Points.GetPertInDirection(afterFirst, 1), _Points.GetPertInDirection(beforeSecond, -1)};
   POLY_WIRE_TRACE("SimplifyGroup : 2+ perts between g1=%d and g2=%d, Calling RemovePoints(%d,%d)\n", g1, g2, id1, g1);
-  int nbPtsRemoved = _Points.RemovePointsAndParams(id1, g1);
+  int nbPtsRemoved = ReplaceRun(id1, g1);
   POLY_WIRE_TRACE("nbPtsRemoved=%d Calling RemovePoints(%d,%d)\n", nbPtsRemoved, g2, id2);
-  nbPtsRemoved += _Points.RemovePointsAndParams(g2, id2);
+  nbPtsRemoved += ReplaceRun(g2, id2);
   POLY_WIRE_TRACE("nbPtsRemoved=%d Calling SimplifyGroup(%d,%d)\n", nbPtsRemoved, group.first, group.last);
   if (group.first > group.last) POLY_WIRE_TRACE("SimplifyGroup : id1 > id2 : %d > %d\n", group.first, group.last);
   return nbPtsRemoved;
@@ -247,9 +302,7 @@ int PolyWirePointReducer::CheckFarthestPoints(int id1, int id2, int from, int to
   const int before = _Points.GetPertInDirection(id1, -1), after = _Points.GetPertInDirection(id2, 1);
   POLY_WIRE_TRACE("%s prev_pert_id1 %d next_pert_id2 %d\n", FarthestLabel, before, after);
   const std::vector<int> farthest = FindFarthestPoints(GetLine(before, after), from, to);
-  const auto removeAround = [&](int first, int last) {
-    return _Points.RemovePointsAndParams(id1, first - 1) + _Points.RemovePointsAndParams(last + 1, id2);
-  };
+  const auto removeAround = [&](int first, int last) { return ReplaceRun(id1, first - 1) + ReplaceRun(last + 1, id2); };
   if (farthest.size() == 1) {
     POLY_WIRE_TRACE("%s : 1 point est le plus eloigne, super\n", FarthestLabel);
     return removeAround(farthest[0], farthest[0]);

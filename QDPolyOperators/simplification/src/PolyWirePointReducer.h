@@ -14,6 +14,7 @@ class PolyWirePointReducer {
     double _SquareResForLengthTest;  // points within this distance are the same
     double _SquareDevForLengthTest;  // largest distance of removed points from the new bars
     double squareEpsilon;            // smaller differences between squares are ignored
+    double squareInLine;             // points of a straight side are this near to its line
     double _SquareMaxAngleSin;       // for the largest angle by which a bar may turn
     bool hasAngularCriterion;        // whether this angle is checked
     // Finds longer runs at the ends of a group, and doesn't merge removed points.
@@ -45,6 +46,9 @@ class PolyWirePointReducer {
 
   std::vector<Group> RegroupColinearBars() const;
   int KeepLoop();
+  int ReplaceRun(int id1, int id2);
+  Group FindSide(int id1, int id2) const;
+  bool IsAtCorner(int start, int end) const;
   int SimplifyGroup(int id1, int id2);
   int SimplifyEnds(Group& group);
   int SimplifyOneEnd(int id1, int id2, int g1, int g2);

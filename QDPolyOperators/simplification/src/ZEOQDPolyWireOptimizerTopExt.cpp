@@ -92,7 +92,7 @@ PolyWirePointReducer ZEOQDPolyWireOptimizerTopExt::ManageChordalDeviation() cons
       squareResolution, squareDeviation);
   const double squareMaxAngleSin = Square(std::sin(ZEOPI / 8)) + _Tolerance.LargeEpsgForRelativeTest();
   return PolyWirePointReducer({squareResolution, squareDeviation, Square(_Tolerance.LargeEpsgForLengthTest()),
-                               squareMaxAngleSin, options.hasAngularCriterion,
+                               _Tolerance.SquareEpsgForLengthTest(), squareMaxAngleSin, options.hasAngularCriterion,
                                CheckVersioningLevel(ZEOKVXVersionLevel_QDPolyWireOptimizer_CrossingSimplif) != 0});
 }
 
