@@ -38,6 +38,16 @@ bool AreNeighbours(const Source* before, const Source* behind) {
   return before && behind && before->end.place == behind->start.place;
 }
 
+// Returns the point where the lines of the last and the next bar meet, so that straight sides stay in place. If they
+// don't meet near the gap between the bars, returns its middle.
+ZEOMathPoint FindMeeting(const ZEOListValZEOMathPoint& before, const ZEOListValZEOMathPoint& behind) {
+  const ZEOMathPoint &end = before[before.Size()], &start = behind[1];
+  const ZEOMathVector along = end - before[before.Size() - 1], next = behind[2] - start, gap = start - end;
+  const ZEOMathVector normal = along ^ next;
+  const ZEOMathPoint middle = end + 0.5 * gap, meeting = end + (gap ^ next) * normal / normal.SquareNorm() * along;
+  return meeting.DistanceTo(middle) <= gap.Norm() ? meeting : middle;
+}
+
 }  // namespace
 
 double ZEOQDPolyOffsetWireEngine::Piece::GetLength() const {
@@ -305,8 +315,8 @@ HRESULT ZEOQDPolyOffsetWireEngine::RemoveSmallPieces() {
   return _Chains.empty() ? S_FALSE : S_OK;
 }
 
-// The ends of consecutive small pieces are merged into one point: the free end of the chain, or the middle between
-// them.
+// The ends of consecutive small pieces are merged into one point: the free end of the chain, or the point between them
+// where the pieces beside them meet.
 int ZEOQDPolyOffsetWireEngine::RemoveSmallPieces(Chain& chain) const {
   const auto isSmall = [this](const Piece& piece) {
     const bool isCorner = piece.source->GetDimension() == 0;
@@ -338,8 +348,8 @@ int ZEOQDPolyOffsetWireEngine::RemoveSmallPieces(Chain& chain) const {
     }
     if (!chain.isClosed && from == 0)
       joint.point = chain.joints.front().point;
-    else if (chain.isClosed || !isEnd)
-      joint.point = 0.5 * chain.joints[from].point + 0.5 * joint.point;
+    else if (0 < from && from < k && (chain.isClosed || !isEnd))
+      joint.point = FindMeeting(chain.pieces[from - 1].points, chain.pieces[k % chain.pieces.size()].points);
     kept.joints.push_back(joint);
     if (!isEnd) kept.pieces.push_back(chain.pieces[k]);
     from = k + 1;

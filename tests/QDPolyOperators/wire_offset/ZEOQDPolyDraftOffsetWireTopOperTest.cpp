@@ -67,11 +67,13 @@ TEST_F(DraftOffsetWire, MeetsInTheMiddleWhereANotchIsGone) {
   }
 }
 
-// The corners become round. Their arcs only have a few points, those of the octagon a single bar.
+// The corners become round. Their arcs only have a few points, those of the octagon a single bar. At the gentle
+// corners, there is no space for an arc.
 TEST_F(DraftOffsetWire, MovesStraightSidesByItsLength) {
   const Points octagon = {{10, 0, 0},  {50, 0, 0}, {60, 10, 0}, {60, 30, 0}, {50, 40, 0},
                           {10, 40, 0}, {0, 30, 0}, {0, 10, 0},  {10, 0, 0}};
-  for (const auto& [outline, length] : {std::pair(Rectangle(0, 0, 60, 30), 1.0), {octagon, 0.1}}) {
+  const Points gentle = {{0, 0, 0}, {55, 0, 0}, {60, 40, 0}, {60, 80, 0}, {55, 120, 0}, {0, 120, 0}, {0, 0, 0}};
+  for (const auto& [outline, length] : {std::pair(Rectangle(0, 0, 60, 30), 1.0), {octagon, 0.1}, {gentle, 0.05}}) {
     ZEOBody* wires = MakeWires({outline});
     for (int step = 1; step <= 4; ++step) {
       wires = Run(CreateByLength(wires, pi / 2, length));
