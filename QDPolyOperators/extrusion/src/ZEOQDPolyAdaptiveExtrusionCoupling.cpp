@@ -246,19 +246,23 @@ void Coupling::March::PassOpposite(const std::array<int, 2>& signs) {
 HRESULT Coupling::March::PassAlike(bool isRelative) {
   double progress[2], distances[2];
   bool areUsable = true;
+  // If neither profile ends higher or lower than here, their heights are compared as they are.
+  const auto getRise = [](const Walker& walker) { return std::fabs(walker.GetEnd().height - walker.height); };
+  const bool doRise = std::max(getRise(_Walkers[0]), getRise(_Walkers[1])) > _Resolution;
   for (const int side : {0, 1}) {
     const Walker &own = _Walkers[side], &other = _Walkers[1 - side];
     progress[side] = std::fabs(own.GetNext().height - own.height);
     distances[side] = own.coupled.DistanceTo(own.GetNext().position);
     if (!isRelative) continue;
-    progress[side] *= std::fabs(other.GetEnd().height - other.height);
+    if (doRise) progress[side] *= getRise(other);
     const double rest = own.coupled.DistanceTo(own.GetEnd().position);
     areUsable = areUsable && rest >= _Resolution;
     if (areUsable) distances[side] /= rest;
   }
   for (const int side : {0, 1}) {
     Walker &own = _Walkers[side], &other = _Walkers[1 - side];
-    const double threshold = own.GetNext().isSmooth || (own.IsOnLast() && !other.IsOnLast()) ? 0.99 : 0.8;
+    const bool isSmooth = own.GetNext().isSmooth || other.GetNext().isSmooth;
+    const double threshold = isSmooth || (own.IsOnLast() && !other.IsOnLast()) ? 0.99 : 0.8;
     if (threshold * progress[side] <= progress[1 - side]) continue;
     double share = progress[1 - side] / progress[side];
     if (areUsable) {
@@ -291,11 +295,13 @@ HRESULT Coupling::March::CutSegment(int side, double share, ZEOVertex*& vertex) 
   const Profile::Place& next = walker.GetNext();
   walker.height += share * (next.height - walker.height);
   walker.length += share * (next.length - walker.length);
-  int rank = walker.next;
-  while (rank > 1 && walker.profile.GetPlace(rank - 1).length > walker.length) --rank;
   const Chain& chain = walker.profile.GetChain();
-  const auto& edge = static_cast<const ZEOEdge&>(*chain.cells[rank]);
-  const double onEdge = (walker.length - walker.profile.GetPlace(rank - 1).length) / edge.GetLength();
+  const auto getEdge = [&chain](int rank) { return static_cast<const ZEOEdge*>(chain.cells[rank]); };
+  int rank = 1;
+  double rest = walker.length;
+  for (; rank < chain.GetNbEdges() && getEdge(rank)->GetLength() < rest; ++rank) rest -= getEdge(rank)->GetLength();
+  const ZEOEdge& edge = *getEdge(rank);
+  const double onEdge = rest / edge.GetLength();
   ZEOMathPoint point;
   const double ratio = chain.orientations[rank] > 0 ? onEdge : 1 - onEdge;
   short onCurve = 1;
@@ -319,10 +325,24 @@ HRESULT Coupling::CutAtCorners(Chain& chain) {
   return corners.Size() == 0 ? S_OK : ZEOQDPolyCutChain(_ToolKit, _Factory, chain, corners, _Journal, _Made);
 }
 
+// Returns whether an edge isn't straight.
+bool Coupling::IsCurved(const Chain& chain) const {
+  const double resolution = _Factory.GetTolerance().ResolutionForLengthTest();
+  for (int rank = 1; rank <= chain.GetNbEdges(); ++rank) {
+    ZEOMathPoint start, end;
+    chain.GetVertex(rank - 1)->GetPoint(start);
+    chain.GetVertex(rank)->GetPoint(end);
+    if (static_cast<const ZEOEdge*>(chain.cells[rank])->GetLength() > start.DistanceTo(end) + resolution) return true;
+  }
+  return false;
+}
+
 HRESULT Coupling::CoupleImplicitly(const Chains& chains, const std::array<bool, 2>& extrapolates) {
   _Chains = chains;
   if (CutAtCorners(_Chains[0]) < 0 || CutAtCorners(_Chains[1]) < 0) return E_FAIL;
-  const Profile start(_Chains[0], _Direction), end(_Chains[1], _Direction);
+  // A vertex of one profile may lie inside an edge of the other one.
+  const bool onlyCorners = IsCurved(_Chains[0]) || IsCurved(_Chains[1]);
+  const Profile start(_Chains[0], _Direction, onlyCorners), end(_Chains[1], _Direction, onlyCorners);
   March march(start, end, _ToolKit, _Factory.GetTolerance().ResolutionForLengthTest(), _Made);
   bool isExtrapolated = false;
   if (march.Run(extrapolates, isExtrapolated) < 0) return E_FAIL;

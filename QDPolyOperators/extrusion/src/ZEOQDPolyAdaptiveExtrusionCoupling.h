@@ -35,6 +35,7 @@ class ZEOQDPolyAdaptiveExtrusionCoupling {
   class March;
 
   HRESULT CutAtCorners(ZEOQDPolyEdgeChain& chain);
+  bool IsCurved(const ZEOQDPolyEdgeChain& chain) const;
   HRESULT Cut(const std::array<ZEOListPtrZEOVertex, 2>& couples);
   HRESULT Extrapolate(int side, const Ranks& last, const Ranks& before);
   void ReportIgnored(int couple, int nbCouples, const std::array<ZEOListPtrZEOVertex, 2>& couples, const Ranks& ranks,

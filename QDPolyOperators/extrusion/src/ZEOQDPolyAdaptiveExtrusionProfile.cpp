@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
@@ -118,21 +119,33 @@ Profile::Sense GetSense(const ZEOMathVector& segment, const ZEOMathDirection& di
 
 }  // namespace
 
-Profile::ZEOQDPolyAdaptiveExtrusionProfile(const Chain& chain, const ZEOMathDirection& direction) : _Chain(chain) {
-  for (int rank = 0; rank <= chain.GetNbEdges(); ++rank) {
-    Place place{chain.GetVertex(rank), {}, 0, 0, false, Perpendicular};
+Profile::ZEOQDPolyAdaptiveExtrusionProfile(const Chain& chain, const ZEOMathDirection& direction, bool onlyCorners)
+    : _Chain(chain) {
+  // Edges that were cut at a corner have a common tangent there, so their bars are compared.
+  const auto isCorner = [&](int rank) {
+    const auto getPoints = [&](int k) { return ZEOQDPolyGetPointsAlong({chain.cells[k]}, {chain.orientations[k]}); };
+    const ZEOListValZEOMathPoint before = getPoints(rank), behind = getPoints(rank + 1);
+    return (before[before.Size()] - before[before.Size() - 1]).GetAngleTo(behind[2] - behind[1]) >
+           ZEOMathSharpAngleInEdge;
+  };
+  const int last = chain.GetNbEdges();
+  double length = 0;
+  for (int rank = 0; rank <= last; ++rank) {
+    if (rank > 0) length += static_cast<const ZEOEdge*>(chain.cells[rank])->GetLength();
+    if (onlyCorners && 0 < rank && rank < last && !isCorner(rank)) continue;
+    Place place{chain.GetVertex(rank), {}, 0, length, false, Perpendicular};
     place.vertex->GetPoint(place.position);
     if (rank > 0) {
       Place& before = _Places.back();
       before.next = GetSense(place.position - before.position, direction);
       place.height = (place.position - _Places.front().position) * direction;
-      place.length = before.length + static_cast<const ZEOEdge*>(chain.cells[rank])->GetLength();
     }
     _Places.push_back(place);
   }
+  if (onlyCorners) return;
   // A smooth vertex lies in line with its neighbours.
   const double least = chain.cells[1]->GetContainer()->GetTolerance().SquareResolutionForLengthTest();
-  for (int rank = 1; rank < GetLast(); ++rank) {
+  for (int rank = 1; rank < last; ++rank) {
     Place& place = _Places[rank];
     const ZEOMathDirection line(_Places[rank + 1].position - _Places[rank - 1].position);
     const bool isInLine = ((place.position - _Places[rank - 1].position) ^ line).SquareNorm() <= least;

@@ -45,7 +45,10 @@ class ZEOQDPolyAdaptiveExtrusionProfile {
     Sense next;             // direction of the next segment
   };
 
-  ZEOQDPolyAdaptiveExtrusionProfile(const ZEOQDPolyEdgeChain& chain, const ZEOMathDirection& direction);
+  // With `onlyCorners`, the profile has no places at vertices where it turns no more than within a curve. Then ranks
+  // are not those of the chain.
+  ZEOQDPolyAdaptiveExtrusionProfile(const ZEOQDPolyEdgeChain& chain, const ZEOMathDirection& direction,
+                                    bool onlyCorners = false);
 
   const ZEOQDPolyEdgeChain& GetChain() const { return _Chain; }
   // Ranks are from 0, the first vertex, to the number of edges.

@@ -49,6 +49,21 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
        3,
        35,
        true},
+      {"gentle corners between edges, and in one",
+       straight,
+       {{0, 0, 0}, {0, 3, -1}, {0, 6, -2}, {0, 8, -2}},
+       {{10, 0, 0}, {10, 3, -1}, {10, 6, -2}, {10, 8, -2}},
+       true,
+       1,
+       20 * (1 + std::sqrt(10)),
+       true},
+      {"more vertices on one side, and ends as high as the guide",
+       straight,
+       {{0, 0, 0}, {0, -3, -2}, {0, -6, -4}, {0, -9, 0}},
+       {{10, 0, 0}, {10, -6, -4}, {10, -9, 0}},
+       true,
+       2,
+       50 + 20 * std::sqrt(13)},
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
