@@ -567,7 +567,8 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
   }
 }
 
-// In a box, the new faces would meet beside the walls.
+// In a box, the new faces would meet beside the walls. Beside a bend, only one side of a notch leads into it, so the
+// notch in the wedge is too wide.
 TEST_F(SkinExtrapolation, ClosesNotchesInRoundWalls) {
   constexpr double Depth = 5;
   std::vector<ZEOMathPoint> circle;
@@ -576,13 +577,14 @@ TEST_F(SkinExtrapolation, ClosesNotchesInRoundWalls) {
     circle.emplace_back(10 * std::cos(angle), 10 * std::sin(angle), 0);
   }
   const std::vector<ZEOMathPoint> square = {{10, 0, 0},  {5, 5, 0},   {0, 10, 0},  {-5, 5, 0},
-                                            {-10, 0, 0}, {-5, -5, 0}, {0, -10, 0}, {5, -5, 0}};
+                                            {-10, 0, 0}, {-5, -5, 0}, {0, -10, 0}, {5, -5, 0}},
+                                  wedge = {{0, 0, 0}, {20, 0, 0}, {26, 8, 0}, {32, 16, 0}, {0, 16, 0}};
   const struct {
     const std::vector<ZEOMathPoint>& outline;
     int first, last;  // sides with a notch
     double length;
     bool isClosed;
-  } cases[] = {{circle, 0, 2, 6, true}, {square, 1, 2, 12, false}};
+  } cases[] = {{circle, 0, 2, 6, true}, {square, 1, 2, 12, false}, {wedge, 1, 1, 7, false}};
   for (const auto& [outline, first, last, length, isClosed] : cases) {
     const int size = static_cast<int>(outline.size());
     Triangles tube;
