@@ -26,7 +26,8 @@ class ZEO_OPERATORS_API ZEOPolyhedralSweepDraft : public ZEOQDPolyTopOperator {
   // Sets a body whose vertices may have local profiles. The wires are cut at these vertices.
   virtual void SetBodyOfVerticesWithLocalProfiles(ZEOBody* body) = 0;
   // These set the profile at certain vertices. Between vertices, one profile changes gradually into the next. All
-  // profiles must lead to the same side.
+  // profiles must lead to the same side. Wires with different profiles are swept separately: where strips of two wires
+  // meet, neither ends. Flat strips overlap there, and the run fails if others cross.
   virtual HRESULT SetLocalProfileAtVertex(ZEOVertex* vertex, const ZEORawColldouble& angles,
                                           const ZEORawColldouble& lengths) = 0;
   virtual HRESULT SetLocalProfileAtVertices(const ZEOListPtrZEOVertex& vertices, const ZEORawColldouble& angles,

@@ -64,6 +64,10 @@ struct ZEOQDPolyDraftStripOptions {
   };
   std::vector<Deviation> deviations;
 
+  // All wires of the sweep, and those from which this strip comes, if others have an offset. Then a flat strip may fill
+  // the space inside its wires, unless others lie there. Otherwise null.
+  const ZEOBody *allWires = nullptr, *ownWires = nullptr;
+
   // The body that the strip has to pass: it is extended until it does. Null for none.
   ZEOBody* targetBody = nullptr;
   int extrapolAccuracyLevel = 0;  // 0: one length everywhere, 1: separate angles at vertices, 2: separate lengths, too
@@ -135,6 +139,7 @@ class ZEO_OPERATORS_API ZEOQDPolyDraftStripEngine : public ZEOQDPolyWireStripEng
   ZEOQDPolyDraftOffsetWireTopOper* CreateOffsetOperator(ZEOTopData* topData, bool keepsLongestOnly);
   HRESULT FailAsCrossing();
   HRESULT ComputeOffsetWire(double start, double end, bool keepsLongestOnly = false);
+  bool FillsSpace() const;
   bool Lengthen(const ZEOBody& offsetWire);
   void ReadOffset(ZEOQDPolyDraftOffsetWireTopOper& offset);
   void PairExtremities();

@@ -107,6 +107,11 @@ HRESULT Engine::ComputeOffsetWire(double start, double end, bool keepsLongestOnl
                               [&](ZEOTopData* topData) { return CreateOffsetOperator(topData, keepsLongestOnly); });
   const HRESULT code = TrySubOperator(offset, start, end);
   _Error.Reset(offset.TakeError());
+  if (code != S_OK && FillsSpace()) {
+    _Error.Reset();
+    _OffsetWire = _Working.Add(_PolyFactory.CreateBody());
+    return S_OK;
+  }
   if (code != S_OK) return E_FAIL;
   const ZEOBody& wires = *offset.GetResult();
   if (!options.innerLoopsRemoval && wires.GetDomains().Size() != GetInputBody().GetDomains().Size()) return E_FAIL;

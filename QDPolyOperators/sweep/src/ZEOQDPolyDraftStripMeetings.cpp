@@ -312,10 +312,28 @@ ZEOMathPlane Engine::GetStripPlane() const {
   return {origin, options.draftSide == ZEOSideRight ? -_Plane.GetNormal() : ZEOMathVector(_Plane.GetNormal())};
 }
 
+// Returns whether a strip without an offset fills the space inside its wires.
+bool Engine::FillsSpace() const {
+  if (!options.allWires || !_Error || _Error->GetMsgId() != "QDPolyInOffsetWithoutResult" || !IsLoneFlatStrip() ||
+      !IsAlongClosedWires() || GetAreaWithin(GetInputBody()) <= 0) {
+    return false;
+  }
+  const ZEOMathPlane plane = GetStripPlane();
+  return std::ranges::none_of(DrawLoops(GetInputBody()), [&](const std::vector<ZEOMathPoint2D>& loop) {
+    const ZEOPolyWindingNumbers2D around(loop);
+    return std::ranges::any_of(options.allWires->GetCells(0), [&](const ZEOCell* vertex) {
+      ZEOMathPoint point;
+      static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
+      return !options.ownWires->IsHolding(*vertex) && around.Get(plane.Project(point)) != 0;
+    });
+  });
+}
+
 // Builds one face for each wire, with its offsets as holes. At the ends of the chain, the strip gets new edges.
 HRESULT Engine::FillFlatStrip(double start, double end) {
   ZEOBody* const input = strip.isFirst ? DuplicateWires(GetInputBody(), 1) : &GetInputBody();
-  ZEOBody* const offset = strip.isLast ? DuplicateWires(*_OffsetWire, 2) : _OffsetWire;
+  const bool hasOffset = _OffsetWire->GetNbDomains() > 0;
+  ZEOBody* const offset = strip.isLast && hasOffset ? DuplicateWires(*_OffsetWire, 2) : _OffsetWire;
   if (!input || !offset) return E_FAIL;
   ZEOBody* const border = _Working.Add(_PolyFactory.CreateBody());
   for (const ZEOBody* wires : {input, offset}) {

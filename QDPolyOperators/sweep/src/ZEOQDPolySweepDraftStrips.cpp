@@ -33,6 +33,7 @@ HRESULT Ext::ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const
       if (options.volumeClosure) closure.emplace();
     }
     if (ComputeStrip(rank, count, progress, closure ? &*closure : nullptr) < 0) return E_FAIL;
+    if (progress.wire->GetNbDomains() == 0) return S_FALSE;
   }
   return closure ? CloseVolume(master, count + 2 - options.ribbonStartingRank, progress.profilesOfWires, *closure)
                  : S_OK;
@@ -131,6 +132,8 @@ void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
   engine.options.smoothBisectorMode = IsPlanar();
   engine.options.isOfVolume = options.volumeClosure;
   engine.options.mayHaveGaps = !options.volumeClosure;
+  engine.options.allWires = _AllWires;
+  engine.options.ownWires = _OwnWires;
   engine.options.isCutFromStart = _Manner.isCutFromStart;
   engine.strip.skeletonMode = options.skeletonMode;
   if (ribbonRank <= 0) return;

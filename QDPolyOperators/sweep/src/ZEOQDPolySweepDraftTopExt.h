@@ -124,6 +124,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
 
   virtual void SetProfileMasterOptions(ZEOQDPolySweepDraftProfileMaster& master);
   // Builds the strips and adds their bodies to `_StripBodies`. The local profiles are those of the working guide.
+  // Returns S_FALSE if a strip fills all the space inside its wires.
   virtual HRESULT ComputeStrips(const ZEOQDPolySweepDraftProfileMaster& master, const std::vector<Profile>& profiles);
 
   // Creates a progress bar within the share of the group of wires that is being built.
@@ -240,9 +241,10 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
 
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // by end of an offset wire: the vertex of the guide
   Manner _Manner;
-  std::pair<double, double> _ShareOfProgress{0, 1};     // where the current group begins, and how much it is
-  bool _HasDividedWay = false;                          // a strip was divided at the wires in between
-  int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;  // see ZEOQDPolyDraftStripOptions
+  std::pair<double, double> _ShareOfProgress{0, 1};          // where the current group begins, and how much it is
+  const ZEOBody *_AllWires = nullptr, *_OwnWires = nullptr;  // see ZEOQDPolyDraftStripOptions
+  bool _HasDividedWay = false;                               // a strip was divided at the wires in between
+  int _ExtrapolationMode = 0, _ExtrapolationLevel = 0;       // see ZEOQDPolyDraftStripOptions
   bool _HasJournalInfoOnFaces = false, _HasJournalInfoOnSideEdges = false;
   ZEOQDPolyWorkingObjects _DebugBodies;  // until the next run
 };

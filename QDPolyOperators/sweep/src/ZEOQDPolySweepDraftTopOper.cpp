@@ -115,14 +115,19 @@ HRESULT Ext::ComputeGroups(ZEOBody& guide) {
                                            : std::vector{&guide};
   std::vector<std::vector<Profile>> localProfiles = ZEOQDPolyDistributeValues(groups, _Profiles.atVertices);
   const std::optional<Profile> everywhere = _Profiles.everywhere;
+  bool hasOffset = false;
   Outputs ofAll;
   for (std::size_t k = 0; k < groups.size(); ++k) {
     _ShareOfProgress = {static_cast<double>(k) / static_cast<double>(groups.size()),
                         1.0 / static_cast<double>(groups.size())};
     _Outputs = {};
+    _AllWires = !_Profiles.atVertices.empty() && (hasOffset || k + 1 < groups.size()) ? &guide : nullptr;
+    _OwnWires = groups[k];
     _Profiles.everywhere = everywhere;
     ZEOQDPolyTakeCommonValue(*groups[k], _Profiles.everywhere, localProfiles[k], AreSame);
-    if (ComputeAlong(*groups[k], localProfiles[k]) < 0) return E_FAIL;
+    const HRESULT code = ComputeAlong(*groups[k], localProfiles[k]);
+    if (code < 0) return E_FAIL;
+    hasOffset = hasOffset || code == S_OK;
     ofAll.Append(_Outputs);
   }
   _Outputs = ofAll;
@@ -134,7 +139,7 @@ void Ext::Outputs::Append(const Outputs& others) {
   referenceBoundary.Append(others.referenceBoundary);
   referenceBoundary.side = others.referenceBoundary.side;
   oppositeBoundary.Append(others.oppositeBoundary);
-  oppositeBoundary.side = others.oppositeBoundary.side;
+  if (others.oppositeBoundary.Size() > 0) oppositeBoundary.side = others.oppositeBoundary.side;
   extrapolationFaces.Append(others.extrapolationFaces);
   if (extrapolationStatus >= 0 && others.extrapolationStatus != S_FALSE) {
     extrapolationStatus = others.extrapolationStatus;

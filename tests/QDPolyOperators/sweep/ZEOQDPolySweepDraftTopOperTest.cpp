@@ -894,6 +894,22 @@ TEST_F(SweepDraft, GivesEachWireItsOwnProfile) {
   EXPECT_NEAR(GetArea(Run(oper)), 11 + 12, 1e-6);
 }
 
+// Around a plate, and in its hole, which one of the strips fills.
+TEST_F(SweepDraft, FillsHolesWithStripsOfTheirOwn) {
+  for (const auto& [inHole, area] : {std::pair(1.0, 124 + 28.0), {3.5, 124 + 60.0}}) {
+    ZEOBody* guide = MakeLegs({{0, 0, 0}, {30, 0, 0}, {30, 30, 0}, {0, 30, 0}, {0, 0, 0}});
+    guide->AddDomain(GetWire(*MakeLegs({{5, 5, 0}, {5, 11, 0}, {15, 11, 0}, {15, 5, 0}, {5, 5, 0}})));
+    auto* oper = Create(guide);
+    for (const auto& [wire, width] : {std::pair(1, 1.0), {2, inHole}}) {
+      for (ZEOCell* vertex : guide->GetDomain(wire)->GetCells(0)) {
+        oper->SetLocalProfileAtVertex(static_cast<ZEOVertex*>(vertex), {-pi / 2}, {width});
+      }
+    }
+    oper->SetRoundedMode(0);
+    EXPECT_NEAR(GetArea(Run(oper)), area, 1e-6);
+  }
+}
+
 // The first room lies behind a passage as wide as two strips, the second one behind a narrower neck.
 TEST_F(SweepDraft, LeavesRoomsAlongOpenWires) {
   const struct {
