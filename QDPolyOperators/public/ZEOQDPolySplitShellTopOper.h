@@ -12,7 +12,8 @@ class ZEO_OPERATORS_API ZEOQDPolySplitShellTopOper : public ZEOQDPolyTopOperator
 
   // Allows a splitter that ends inside the body: its cut is extended to the border.
   void SetExtrapolationMode(unsigned char on);
-  // Of the shells that an infinite plane doesn't cut, only those on the side to keep remain.
+  // Of the shells that an infinite plane doesn't cut, only those on the side to keep remain. What lies in the plane is
+  // on side 1, and isn't separated from parts beside it on that side.
   void SetKeepHalfSpaceMode(unsigned char on);
   // Lays the result down on the splitter.
   void SetLyingOnMode(unsigned char on);

@@ -37,13 +37,14 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOperator {
   std::unique_ptr<ZEOPolyArrangement> MakeArrangement() const;
   std::unique_ptr<ZEOPolyArrangement> MakeArrangement(int nbOperands) const;
 
+  ZEOPolyBodyOverlayOptions _options;
+
  private:
   struct Operand {
     ZEOPolyBody* body;
     const ZEOMathTransformation* transformation;
   };
 
-  ZEOPolyBodyOverlayOptions _options;
   std::vector<Operand> _operands;
   ZEOProgressCallbackAdapter* _callback = nullptr;
 };

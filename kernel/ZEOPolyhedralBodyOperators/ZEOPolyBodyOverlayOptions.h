@@ -22,6 +22,11 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
 
   void SetTolerantMode(bool on) { _isTolerant = on; }  // the default
 
+  // A surface that cuts stands for a half space, which includes the surface: what lies on it is on side 1, as on the
+  // skin of a solid. By default, such faces are separated from those beside them.
+  void SetHalfSpace(bool on) { _isHalfSpace = on; }
+  bool IsHalfSpace() const { return _isHalfSpace; }
+
   // These options say which faces are kept besides those that bound matter. Only dimension 2 (faces) in dimension 3
   // (volumes) has an effect.
   //
@@ -54,7 +59,7 @@ class ZEO_KERNEL_API ZEOPolyBodyOverlayOptions {
   ZEOSoftwareConfiguration* _configuration = nullptr;
   ZEOTolerance _tolerance;
   double _overlayTolerance = ZEOTolerance().GetResolution();
-  bool _isTolerant = true;
+  bool _isTolerant = true, _isHalfSpace = false;
   bool _keepsDividingFaces = false, _keepsFullFaces = false, _keepsExternalFaces = false;
   unsigned char _allSpaceAsVolume = 0;
   double _minVolume = 0.0, _minThickness = 0.0;

@@ -17,6 +17,7 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   ZEOPolyBodyOverlayOptions overlay = _OverlayOptions;
   const double leastTolerance = _Operands[1]->IsHomogeneous(1) ? _Tolerance.ReachOfWiresOnShells() : 0.0;
   overlay.SetOverlayTolerance(std::max(GetContactThreshold(), leastTolerance));
+  overlay.SetHalfSpace(options.keepsHalfSpace);
   operands[0] = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   // Within a large threshold, points may be merged in different ways, depending on the numbers of all points. So all
   // faces of the cutter are needed then.

@@ -98,6 +98,7 @@ class UnionRule : public BooleanRule {
 HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer) {
   result = nullptr;
   if (operation < Union || operation > Removal || GetNbOperands() != 2) return E_FAIL;
+  _options.SetHalfSpace(true);
   const std::unique_ptr<ZEOPolyArrangement> arrangement = MakeArrangement();
   if (!arrangement || (operation == Union && !(arrangement->IsSolid(First) && arrangement->IsSolid(Second))))
     return E_FAIL;

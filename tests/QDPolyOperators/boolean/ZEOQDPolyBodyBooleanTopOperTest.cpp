@@ -136,6 +136,7 @@ TEST_F(Boolean, Clipping) {
       {"cube below plane", cube, makePlane({0, 0, 9}, ZEOMathK), 8.0, 0.0},
       {"cube above plane", cube, makePlane({0, 0, -9}, ZEOMathK), 8.0, 8.0},
       {"sheet above plane", sheet, makePlane({0, 0, -9}, ZEOMathK), 16.0, 16.0},
+      {"skins on plane", skins, makePlane({0, 0, 0}, ZEOMathK), 40.0, 40.0},
       {"plane on the first of two cubes", pair, makePlane({1, 0, 0}, ZEOMathI), 16.0, 8.0},
       {"plane on the second of two cubes", pair, makePlane({3, 0, 0}, ZEOMathI), 16.0, 8.0},
       {"plane behind two cubes", pair, makePlane({-1, 0, 0}, ZEOMathI), 16.0, 16.0},

@@ -86,6 +86,8 @@ TEST_F(RelimitBody, KeepsASide) {
       {"shell by volume", sheet, larger, Keep, 12, 4},
       {"shell by plane", sheet, MakePlane(1), Keep, 4, 12},
       {"shell by a plane that misses", sheet, MakePlane(-1), Keep, 0, 16},
+      {"skin by the plane of a side", MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}), Kind::Skin), MakePlane(4), Keep,
+       96, 0},
       {"sheets that lie on each other, and one that crosses them, by volume", crossed, larger, Keep, 26, 10},
       {"wire by volume", MakeWire(factory, {{0, 2, 2}, {3, 2, 2}}), larger, Keep, 2, 1},
       {"wire by plane", MakeWire(factory, {{0, 2, 2}, {3, 2, 2}}), MakePlane(1), Keep, 1, 2},

@@ -24,11 +24,14 @@ int FindWire(const Core& core, const Core::BarRecord& record, const Cutter& owne
   return 0;
 }
 
+// Returns whether everything that lies on the cutter is on side 1.
+bool IncludesSkin(const Core& core, int cutter) { return core.operand[cutter]->isSolid || core.options.IsHalfSpace(); }
+
 // The triangles around a bar that lie on the operand or on the cutter.
 class Blades {
  public:
   Blades(const Core& core, int bar, const Cutter& operand, const Cutter& cutter)
-      : _core(core), _isSolid(core.operand[cutter.operand]->isSolid) {
+      : _core(core), _includesSkin(IncludesSkin(core, cutter.operand)) {
     const Cutters::Uses uses = core.cutters.GetUsesOn(bar, operand, cutter);
     if (uses.empty()) return;
     for (const BarUse& use : core.SortAroundBar(uses, core.GetUses(core.bar[bar])[0])) {
@@ -55,7 +58,7 @@ class Blades {
       sides.push_back({blade.patch, blade.use.isReversed != (blade.onOperand > 0), side, blade.IsCommon()});
     }
     const int free = isAnyFirst == isAnySecond ? 0 : isAnyFirst ? -1 : 1;
-    const int ofCommon = free < 0 && !_isSolid ? -1 : 1;  // a solid includes its skin
+    const int ofCommon = free < 0 && !_includesSkin ? -1 : 1;
     for (BarCut::Side& blade : sides) {
       if (blade.side != 0) continue;
       blade.side = blade.isCommon ? ofCommon : isAnyCommon ? -ofCommon : free;
@@ -102,7 +105,7 @@ class Blades {
   }
 
   const Core& _core;
-  const bool _isSolid;        // the cutter is one
+  const bool _includesSkin;   // of the cutter
   std::vector<Blade> _blade;  // counter-clockwise seen from the end of the bar
   std::vector<int> _cutting;  // indices of those on the cutter
 };
@@ -237,17 +240,17 @@ void CutSides::LookAtBars(int operand, int cutter) {
   for (const Cutter& leaf : _cutters.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
   UnionFind pieces = finder.Run();
   SetPieces(pieces, parts);
-  SetSidesOfCommon(_core.operand[cutter]->isSolid);
+  SetSidesOfCommon(IncludesSkin(_core, cutter));
   SetCuts(touched);
 }
 
-// Puts what lies on the cutter on side 1, unless everything beside it is there, too. A solid includes its skin, so what
-// lies on it always has side 1.
-void CutSides::SetSidesOfCommon(bool isSolid) {
+// Puts what lies on the cutter on side 1, unless everything beside it is there, too. A solid or half space includes its
+// skin, so what lies on it always has side 1.
+void CutSides::SetSidesOfCommon(bool includesSkin) {
   std::map<int, bool> isAllFirst;  // by piece: everything beside it is on side 1
   for (const auto& [common, other] : _besideCommon) {
     const int piece = _piece[common], next = _piece[other];
-    if (piece != next) isAllFirst.try_emplace(piece, !isSolid).first->second &= GetMainSide(next) != -1;
+    if (piece != next) isAllFirst.try_emplace(piece, !includesSkin).first->second &= GetMainSide(next) != -1;
   }
   for (const int patch : _common) {
     const auto found = isAllFirst.find(_piece[patch]);

@@ -37,8 +37,9 @@ int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, const Cutter
 //
 // Each cut at the border of a piece votes for the side on which it has the piece, with its length, or in a solid with
 // its area. The larger part decides, and side 1 if both are equal. Cuts with the same piece on both sides don't count.
-// Surfaces on the cutter are on side 1, unless everything beside them is there, too. Volumes that no cut touches go
-// with a neighbour. Where two solids or closed skins of the cutter touch, both sides are inside.
+// Surfaces on the cutter are on side 1, unless everything beside them is there, too. On solids and half spaces, they
+// always are. Volumes that no cut touches go with a neighbour. Where two solids or closed skins of the cutter touch,
+// both sides are inside.
 class CutSides {
  public:
   CutSides(const ZEOPolyArrangement::Core& core, int operand, int cutter);
@@ -71,7 +72,7 @@ class CutSides {
   BarCut LookAtBar(int bar, int operand, const Cutter& cutter) const;
   void LookAtPatches(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);
-  void SetSidesOfCommon(bool isSolid);
+  void SetSidesOfCommon(bool includesSkin);
   void Count();
   void JoinOverWalls(const std::vector<Wall>& patches);
   void SetCuts(const std::vector<int>& touched);
