@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "ZEOMathematics/ZEOMathPoint.h"
@@ -111,6 +112,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // State of the latest run.
   unsigned char _KeepDividingSet = 0;
   ZEOListPtrZEOCell _FullCells[2];
+  // The volumes or faces of operand 1 in parts that the cutter divides, if the algorithm tells them.
+  std::set<const ZEOPolyCell*> _DividedCells;
   // All domains that nothing cut.
   ZEOListPtrZEODomain _UntouchedDomains;
 

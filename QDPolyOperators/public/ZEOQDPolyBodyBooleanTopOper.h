@@ -7,7 +7,8 @@ class ZEOQDPolyBodyBooleanTopExt;
 
 // Computes the union, intersection or difference of two bodies, or the part of a body on one side of another one. The
 // journal reports which faces of the result come from which faces of the operands. Solids of one operand that touch are
-// merged into one volume, even far from the other body.
+// merged into one volume, even far from the other body. Solids that a clipping shell or plane doesn't cut stay as they
+// are.
 class ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyBooleanTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyBooleanTopExt)
 
@@ -27,9 +28,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper : public ZEOQDPolyTopOperato
 ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyBooleanTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                            ZEODynBooleanType type, ZEOBody* first,
                                                                            ZEOBody* second);
-// Keeps the part of the body inside the clipping body (side 1) or outside it (side -1). The body may also be a shell,
-// and the clipping body an infinite plane, whose inside is the side to which its oriented normal points. Returns null
-// for other operands and sides.
+// Keeps the part of the body inside the clipping body (side 1) or outside it (side -1). Both may also be shells, and
+// the clipping body an infinite plane. The inside of a shell or plane is the side to which its oriented normals point.
+// Returns null for other operands and sides.
 ZEO_OPERATORS_API ZEOQDPolyBodyBooleanTopOper* ZEOCreatePolyClippingTopOper(ZEOGeoFactory* factory, ZEOTopData* topData,
                                                                             short side, ZEOBody* body,
                                                                             ZEOBody* clipping);

@@ -3,6 +3,7 @@
 #include <array>
 #include <functional>
 #include <memory>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -192,6 +193,9 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   };
   Piece GetPieceOfRegion(int operand, int cutter, int region) const;
   Piece GetPieceOfPatch(int operand, int cutter, int patch) const;
+  // Returns the volumes of a solid, or the faces of a surface, in the parts that the cutter divides. All of them lie on
+  // a side.
+  std::set<const ZEOPolyCell*> GetDividedCells(int operand, int cutter) const;
 
   // Makes a body of what the rule chooses, and reports all its cells to the observer. Returns 1 and null if nothing is
   // chosen, E_FAIL if rounding has made the body intersect itself by more than the resolution.

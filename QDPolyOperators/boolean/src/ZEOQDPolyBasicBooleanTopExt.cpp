@@ -50,6 +50,7 @@ void ZEOQDPolyBasicBooleanTopExt::Clear() {
   if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, false);
   _KeepDividingSet = 0;
   for (ZEOListPtrZEOCell& cells : _FullCells) cells.RemoveAll();
+  _DividedCells.clear();
   _UntouchedDomains.RemoveAll();
 }
 
@@ -133,8 +134,18 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomainsAndSetResult(short si
 void ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(int operand, ZEOListPtrZEODomain& untouched,
                                                            ZEOListPtrZEODomain* unchanged,
                                                            ZEOListPtrZEODomain* clones) {
-  if (const ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand)) {
-    journal->RetrieveUntouchedDomains(untouched, unchanged, clones);
+  const ZEOQDPolyOperBodyJournal* journal = GetOperandJournal(operand);
+  if (journal) journal->RetrieveUntouchedDomains(untouched, unchanged, clones);
+  if (operand != 0 || _DividedCells.empty()) return;
+  // All others are untouched. Their faces would mislead: the wall of an uncut volume has images if it lies on a cut
+  // one, and a volume without images may be on the other side together with its neighbour.
+  untouched.RemoveAll();
+  for (ZEODomain* domain : _Operands[0]->GetDomains()) {
+    const bool isDivided = std::ranges::any_of(domain->GetCells(domain->GetDimension()), [&](const ZEOCell* cell) {
+      const ZEOQDPolyOperCellJournal* cellJournal = journal->GetPolyOperCellJournal(*cell);
+      return cellJournal && _DividedCells.contains(cellJournal->GetInitialPolyCell());
+    });
+    if (!isDivided) untouched.Append(domain);
   }
 }
 
@@ -230,8 +241,10 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& doma
         farthest = std::abs(height);
       }
     };
-    look(0);
-    if (farthest <= _Tolerance.GetResolution()) look(2);  // all corners lie on the cutter, or beside its border
+    // All corners may lie on the cutter or beside its border, and all faces if a volume fills a closed shell.
+    for (const int dimension : {0, 2, 3}) {
+      if (farthest <= _Tolerance.GetResolution()) look(dimension);
+    }
     place(domain, location);
   }
   return S_OK;

@@ -20,14 +20,16 @@ ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factor
 // Most tools touch only a few of many faces. So the operation is tried with these alone first.
 int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   if (!MayLeaveOutFaces()) return Combine();
-  // The side of a plane on which untouched solids lie is found later.
-  const bool isHalfSpace = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
   ZEOQDPolyBodyPart::Turn first, second;
   if (_Kind._BooleanType == ZEOBoolUnion) first.outside = second.outside = 1;
   if (_Kind._BooleanType == ZEOBoolIntersection) first.inside = second.inside = 1;
   if (_Kind._BooleanType == ZEOBoolRemoval) {
-    first.outside = !isHalfSpace;
+    first.outside = 1;
     second.inside = -1;
+  }
+  if (_Operands[1]->GetDimension() == 2) {
+    first = {};          // on which side of the surface untouched solids lie is found later
+    second.inside = -1;  // a surface inside a solid may cut something out of it
   }
   if (_VolumeJournalMode || GetCellTrackerWorkingJournal()) {
     // If a solid lies inside another one, the run must contain both to find the sources of the resulting volume.
@@ -47,20 +49,20 @@ bool ZEOQDPolyBodyBooleanTopExt::MayLeaveOutFaces() const {
 
 int ZEOQDPolyBodyBooleanTopExt::Combine() {
   Clear();
-  // A plane cuts off everything on its other side, touched or not.
-  const bool isHalfSpace = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
-  _Untouched[0] = isHalfSpace ? Untouched::BySide : Untouched::Ignored;
-  const short side = !isHalfSpace ? NoSide : _Kind._BooleanType == ZEOBoolIntersection ? ZEOSideLeft : ZEOSideRight;
+  // A surface cuts off everything on its other side, touched or not.
+  const bool isBySurface = _Operands[1]->GetDimension() == 2;
+  _Untouched[0] = isBySurface ? Untouched::BySide : Untouched::Ignored;
+  const short side = !isBySurface ? NoSide : _Kind._BooleanType == ZEOBoolIntersection ? ZEOSideLeft : ZEOSideRight;
 
   ZEOPolyBody* first = PrepareOperand(0, ReportsDeletions, ReportsModifications);
   ZEOPolyBody* second = PrepareOperand(1, ReportsDeletions && !_Kind._ClippingContext, ReportsModifications);
   if (AreApart()) {
-    if (!isHalfSpace) _Untouched[0] = _Untouched[1] = Untouched::Stay;
+    if (!isBySurface) _Untouched[0] = _Untouched[1] = Untouched::Stay;
     return RemoveUntouchedDomainsAndSetResult(side) < 0 ? E_FAIL : GetResult() ? S_OK : ReportEmptyResult();
   }
   // An infinite operand that misses the other one cuts nothing. But if it had to be kept, the result would be infinite.
   const bool isFirstMissed = !first && _Kind._BooleanType == ZEOBoolIntersection && _Operands[0]->IsInfinite();
-  if (GetPendingError() || !(first || isFirstMissed) || !(second || isHalfSpace)) {
+  if (GetPendingError() || !(first || isFirstMissed) || !(second || isBySurface)) {
     return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   }
   ZEORef<ZEOPolyBody> polyResult;
@@ -88,7 +90,9 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   boolean.SetKeepOnlyWallsOfOperands(_KeepDividingSet && !_ForcePartitioning);
   boolean.AddOperand(first);
   boolean.AddOperand(second);
-  return RunAlgorithm(boolean, _Kind._BooleanType, result.Out(), &_Observer);
+  const HRESULT code = RunAlgorithm(boolean, _Kind._BooleanType, result.Out(), &_Observer);
+  _DividedCells = boolean.GetDividedCells();
+  return code;
 }
 
 // An empty result is valid, except for a union.

@@ -64,7 +64,6 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
                           ZEOKVXJournalList& journal) const;
 
   unsigned char _IsCut = 0;
-  std::set<const ZEOPolyCell*> _VolumesWithSide;
 };
 
 // ---------------------------------------------------------------------------------------------------------------------
@@ -90,7 +89,6 @@ bool ZEOQDPolySplitVolumeTopExt::MayLeaveOutFaces() const {
 int ZEOQDPolySplitVolumeTopExt::Split() {
   Clear();
   _IsCut = 0;
-  _VolumesWithSide.clear();
   if (_Operands[0]->GetDimension() != 3 || _Operands[1]->GetDimension() < 2) {
     return Fail("TopOpIntNotImplemented", "ZEOTopologicalOperators");
   }
@@ -109,7 +107,7 @@ int ZEOQDPolySplitVolumeTopExt::Split() {
   if (IsOnShortWay() && (isNothingLeft || isInVain)) return E_FAIL;  // only certain with the whole bodies
   if (isInVain) return FailAsSplitterEndsInside();
   _IsCut = static_cast<bool>(polyResult);
-  if (isNothingLeft && _VolumesWithSide.empty()) return S_OK;  // otherwise other solids may be left
+  if (isNothingLeft && _DividedCells.empty()) return S_OK;  // otherwise other solids may be left
   return BuildResult(polyResult.Get());
 }
 
@@ -149,7 +147,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
   const int side = options.side == ZEOSplitBothSides ? int(ZEOPolyBodySplitter::AllPieces)
                                                      : ZEOQDPolyGetKernelSide(*_Operands[1], GetSide());
   if (splitter.GetResult(result.Out(), status, &_Observer, side) < 0) return E_FAIL;
-  if (_Operands[0]->GetNbDomains() > 1) _VolumesWithSide = splitter.GetVolumesWithSide();
+  if (_Operands[0]->GetNbDomains() > 1) _DividedCells = splitter.GetVolumesWithSide();
   return SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
 }
 
@@ -252,19 +250,6 @@ void ZEOQDPolySplitVolumeTopExt::RetrieveUntouchedDomains(int operand, ZEOListPt
                                                           ZEOListPtrZEODomain* unchanged, ZEOListPtrZEODomain* clones) {
   ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(operand, untouched, unchanged, clones);
   if (operand != 0) return;
-  // If the cut gave volumes a side, all others are untouched. Their faces would mislead: the wall of an uncut volume
-  // has images if it lies on a cut one, and a volume without images may be on the other side together with its
-  // neighbour.
-  if (!_VolumesWithSide.empty()) {
-    untouched.RemoveAll();
-    for (ZEODomain* lump : _Operands[0]->GetDomains()) {
-      const bool hasSide = std::ranges::any_of(lump->GetCells(3), [&](const ZEOCell* volume) {
-        const ZEOQDPolyOperCellJournal* cellJournal = GetOperandJournal(0)->GetPolyOperCellJournal(*volume);
-        return cellJournal && _VolumesWithSide.contains(cellJournal->GetInitialPolyCell());
-      });
-      if (!hasSide) untouched.Append(lump);
-    }
-  }
   if (untouched.Size() == 0 && !(clones && clones->Size() > 0)) return;
   ZEOListPtrZEODomain full, partial, none;
   IdentifyResultDomainsByContributionLevel(operand, full, partial, none);

@@ -31,7 +31,9 @@ class BooleanRule : public ZEOPolyArrangementRule {
     if (_isSolid[First])
       return KeepsDividing(arrangement) && IsMatter(arrangement, arrangement.GetRegionBehind(patch)) ? 2 : 0;
     if (own == 0) return 0;
-    return IsSurfaceInside(arrangement, patch) == (_operation == Intersection) ? own : 0;
+    const bool isKept = _isSolid[Second] ? IsSurfaceInside(arrangement, patch) == (_operation == Intersection)
+                                         : IsOnKeptSide(arrangement.GetPieceOfPatch(First, Second, patch));
+    return isKept ? own : 0;
   }
 
  protected:
@@ -41,19 +43,20 @@ class BooleanRule : public ZEOPolyArrangementRule {
 
   bool IsMatter(const ZEOPolyArrangement& arrangement, int region) const {
     if (!_isSolid[First] || region == 0) return false;
-    const bool one = arrangement.GetWindingNumber(region, First) > 0, two = IsInSecond(arrangement, region);
+    const bool one = arrangement.GetWindingNumber(region, First) > 0;
+    if (!_isSolid[Second]) return one && IsOnKeptSide(arrangement.GetPieceOfRegion(First, Second, region));
+    const bool two = arrangement.GetWindingNumber(region, Second) > 0;
     return _operation == Union ? one || two : _operation == Intersection ? one && two : one && !two;
   }
 
  private:
-  bool IsInSecond(const ZEOPolyArrangement& arrangement, int region) const {
-    if (_isSolid[Second]) return arrangement.GetWindingNumber(region, Second) > 0;
-    return arrangement.GetPieceOfRegion(First, Second, region).mainSide == 1;
+  // What a surface doesn't divide is on neither side.
+  bool IsOnKeptSide(const ZEOPolyArrangement::Piece& piece) const {
+    return piece.IsOnSide(_operation == Intersection ? 1 : -1);
   }
 
   // A piece on the skin counts as inside.
   bool IsSurfaceInside(const ZEOPolyArrangement& arrangement, int patch) const {
-    if (!_isSolid[Second]) return arrangement.GetPieceOfPatch(First, Second, patch).mainSide == 1;
     return arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), Second) > 0 ||
            arrangement.GetWindingNumber(arrangement.GetRegionBehind(patch), Second) > 0;
   }
@@ -104,6 +107,7 @@ HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBody
     return E_FAIL;
   arrangement->SetTool(Second);
   if (arrangement->MakeRegions() != S_OK) return E_FAIL;
+  if (!arrangement->IsSolid(Second)) _dividedCells = arrangement->GetDividedCells(First, Second);
   if (operation == Union && _keepsOnlyWalls) return arrangement->BuildBody(UnionRule(*arrangement), result, observer);
   return arrangement->BuildBody(BooleanRule(*arrangement, operation), result, observer);
 }

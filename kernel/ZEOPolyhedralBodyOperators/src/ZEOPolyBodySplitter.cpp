@@ -188,14 +188,6 @@ HRESULT ZEOPolyBodySplitter::GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObse
 }
 
 std::set<const ZEOPolyCell*> ZEOPolyBodySplitter::GetVolumesWithSide() const {
-  std::set<const ZEOPolyCell*> volumes;
-  if (!_arrangement || _parts) return volumes;
-  for (int region = 1; region < _arrangement->GetNbRegions(); ++region) {
-    if (_arrangement->GetWindingNumber(region, Body) < 1 ||
-        _arrangement->GetPieceOfRegion(Body, Cutter, region).cut != ZEOPolyArrangement::Divided)
-      continue;
-    for (const auto& source : _arrangement->GetRegionSources(region))
-      if (source.operand == Body) volumes.insert(source.cell);
-  }
-  return volumes;
+  if (!_arrangement || _parts) return {};
+  return _arrangement->GetDividedCells(Body, Cutter);
 }

@@ -120,6 +120,10 @@ TEST_F(Boolean, Clipping) {
       support::MakeBox({0, 0, 0}, {1, 2, 2}).Append(support::MakeBox({1, 0, 0}, {3, 2, 2}));
   ZEOBody *skins = support::MakeBody(factory, boxes, support::Kind::Skin),
           *corner = support::MakeBody(factory, support::MakeBox({0.5, 1, 1}, {2, 3, 3}));
+  // They face outwards, so their inside is on side -1.
+  support::Triangles rooms;
+  for (int x = 0; x < 6; ++x) rooms.Append(support::MakeBox({double(x), 0, 0}, {x + 1.0, 2, 2}).Invert());
+  ZEOBody* ground = support::MakeBody(factory, support::MakeSquare(4.0).Invert().Move(-2, -2, -1), support::Kind::Skin);
   const auto makePlane = [&](const ZEOMathPoint& origin, const ZEOMathDirection& normal) {
     return MakeInfinitePlane(ZEOMathPlane(origin, normal));
   };
@@ -136,6 +140,10 @@ TEST_F(Boolean, Clipping) {
       {"cube below plane", cube, makePlane({0, 0, 9}, ZEOMathK), 8.0, 0.0},
       {"cube above plane", cube, makePlane({0, 0, -9}, ZEOMathK), 8.0, 8.0},
       {"sheet above plane", sheet, makePlane({0, 0, -9}, ZEOMathK), 16.0, 16.0},
+      {"cube on ground", cube, ground, 8.0, 8.0},
+      {"bar through six rooms", support::MakeBody(factory, support::MakeBox({0, 0.5, 0.5}, {6, 1, 1})),
+       support::MakeBody(factory, rooms, support::Kind::Skin), 1.5, 0.0},
+      {"plane through one of two skins that touch", skins, makePlane({0.5, 0, 0}, ZEOMathI), 40.0, 32.0},
       {"skins on plane", skins, makePlane({0, 0, 0}, ZEOMathK), 40.0, 40.0},
       {"plane on the first of two cubes", pair, makePlane({1, 0, 0}, ZEOMathI), 16.0, 8.0},
       {"plane on the second of two cubes", pair, makePlane({3, 0, 0}, ZEOMathI), 16.0, 8.0},

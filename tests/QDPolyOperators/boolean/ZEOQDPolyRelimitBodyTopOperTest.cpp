@@ -69,6 +69,8 @@ TEST_F(RelimitBody, KeepsASide) {
       {"volume far behind a shell", cube, MakeBody(factory, MakeWall(-9, 20), Kind::Skin), Keep, 0, 64},
       {"volume that fills a channel", MakeBody(factory, MakeBox({0, 0, 0}, {2, 1, 3})),
        MakeBody(factory, MakeWalls({{0, 0}, {0, 1}, {2, 1}, {2, 0}}, 0, 3), Kind::Skin), Keep, 0, 6},
+      {"volume that fills a shell which faces outwards", cube,
+       MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}).Invert(), Kind::Skin), Keep, 0, 64},
       {"two volumes, of which a shell cuts one",
        MakeBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}).Append(MakeBox({6, 0, 0}, {7, 4, 4}))),
        MakeBody(factory, MakeWall(1, 20), Kind::Skin), Keep, 16, 64},

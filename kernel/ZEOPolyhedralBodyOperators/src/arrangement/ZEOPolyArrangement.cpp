@@ -148,6 +148,24 @@ ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfPatch(int operand, int c
   return _core->cutters.GetSides(operand, cutter).GetPiece(patch);
 }
 
+std::set<const ZEOPolyCell*> ZEOPolyArrangement::GetDividedCells(int operand, int cutter) const {
+  std::set<const ZEOPolyCell*> cells;
+  auto layers = Arrangement::MakeLayers(*_core);
+  for (std::unique_ptr<Core>& layer : layers)
+    cells.merge(ZEOPolyArrangement(std::move(layer)).GetDividedCells(operand, cutter));
+  if (!layers.empty()) return cells;
+  const auto add = [&](const Piece& piece, const Sources& sources) {
+    if (piece.cut != Divided) return;
+    for (const Source& source : sources)
+      if (source.operand == operand) cells.insert(source.cell);
+  };
+  if (IsSolid(operand))
+    for (int i = 1; i < GetNbRegions(); ++i) add(GetPieceOfRegion(operand, cutter, i), GetRegionSources(i));
+  else
+    for (int i = 0; i < GetNbPatches(); ++i) add(GetPieceOfPatch(operand, cutter, i), GetPatchSources(i));
+  return cells;
+}
+
 HRESULT ZEOPolyArrangement::BuildBody(const ZEOPolyArrangementRule& rule, ZEOPolyBody*& result,
                                       ZEOPolyBodyNaryObserver* observer, VolumesWithRegion* volumes) const {
   result = nullptr;
