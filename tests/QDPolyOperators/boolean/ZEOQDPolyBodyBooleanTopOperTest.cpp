@@ -120,9 +120,10 @@ TEST_F(Boolean, Clipping) {
       support::MakeBox({0, 0, 0}, {1, 2, 2}).Append(support::MakeBox({1, 0, 0}, {3, 2, 2}));
   ZEOBody *skins = support::MakeBody(factory, boxes, support::Kind::Skin),
           *corner = support::MakeBody(factory, support::MakeBox({0.5, 1, 1}, {2, 3, 3}));
-  // They face outwards, so their inside is on side -1.
+  // They face outwards, so their inside is on side -1. A larger one far away faces inwards.
   support::Triangles rooms;
   for (int x = 0; x < 6; ++x) rooms.Append(support::MakeBox({double(x), 0, 0}, {x + 1.0, 2, 2}).Invert());
+  rooms.Append(support::MakeBox({30, 0, 0}, {40, 9, 9}));
   ZEOBody* ground = support::MakeBody(factory, support::MakeSquare(4.0).Invert().Move(-2, -2, -1), support::Kind::Skin);
   const auto makePlane = [&](const ZEOMathPoint& origin, const ZEOMathDirection& normal) {
     return MakeInfinitePlane(ZEOMathPlane(origin, normal));

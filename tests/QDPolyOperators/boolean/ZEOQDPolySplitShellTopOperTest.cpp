@@ -386,6 +386,10 @@ TEST_F(SplitShell, SkinsThatTouchHaveOneInside) {
       EXPECT_NEAR(GetArea(Split(floor, MakeBody(factory, rooms, Kind::Skin), inside), 0, 3), 9, 1e-9) << beyond;
     }
   }
+  // A box in a corner of the first room faces the other way.
+  rooms.Append(MakeBox({0.75, 0, -1}, {1, 1, 1}));
+  ZEOBody* floor = MakeBody(factory, MakeSquare(3), Kind::Skin);
+  EXPECT_NEAR(GetArea(Split(floor, MakeBody(factory, rooms, Kind::Skin), -1), 0, 3), 8.75, 1e-9);
 }
 
 // Two boxes without a side lie in each other's planes. One ends inside a side of the other.

@@ -7,6 +7,7 @@
 #include "UnionFind.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
+#include "ZEOPolyhedralMathematics/ZEOShellVolumes.h"
 
 namespace Arrangement {
 
@@ -169,19 +170,15 @@ void AddPatches(const BarCut& cut, int bar, double length, bool isDoubtful, std:
     patches.push_back({bar, blade.patch, length, static_cast<signed char>(blade.side), kind});
 }
 
-// Returns the side that several closed skins enclose: 1 if their triangles look away from it, otherwise -1. Returns 0
-// if there are no such skins.
-int FindInsideOfSkins(const Operand& cutter, double tolerance) {
-  if (cutter.nbLumps < 2) return 0;
-  const ZEOMathPoint& origin = cutter.position[cutter.corner[0][0]];
-  double volume = 0, area = 0;
+// Returns nothing for a single lump, which touches no others.
+std::vector<double> GetVolumesOfLumps(const Operand& cutter, double tolerance) {
+  if (cutter.nbLumps < 2) return {};
+  ZEOShellVolumes volumes(cutter.nbLumps);
   for (int triangle = 0; triangle < cutter.nbTriangles && cutter.corner[triangle][2] >= 0; ++triangle) {
     const auto [a, b, c] = cutter.corner[triangle];
-    const ZEOMathVector normal = (cutter.position[b] - cutter.position[a]) ^ (cutter.position[c] - cutter.position[a]);
-    volume += (cutter.position[a] - origin) * normal;
-    area += normal.Norm();
+    volumes.AddTriangle(cutter.GetLump(triangle), cutter.position[a], cutter.position[b], cutter.position[c]);
   }
-  return std::fabs(volume) <= tolerance * area ? 0 : volume > 0 ? 1 : -1;
+  return volumes.GetVolumes(tolerance);
 }
 
 }  // namespace
@@ -189,9 +186,9 @@ int FindInsideOfSkins(const Operand& cutter, double tolerance) {
 CutSides::CutSides(const Core& core, int operand, int cutter)
     : _core(core),
       _cutters(core.cutters),
-      _insideOfSkins(core.operand[cutter]->isSolid
-                         ? 0
-                         : FindInsideOfSkins(core.flat[cutter], core.options.GetEffectiveTolerance())) {
+      _volumeOfLump(core.operand[cutter]->isSolid
+                        ? std::vector<double>()
+                        : GetVolumesOfLumps(core.flat[cutter], core.options.GetEffectiveTolerance())) {
   if (core.operand[operand]->isSolid)
     LookAtPatches(operand, cutter);
   else
@@ -278,7 +275,7 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
         AddPatches(cut, joint, length, isDoubtful, patches);
       }
       if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.blades[0].patch);
-      const bool isBetweenSkins = AreSkinsTouching(bar, leaf);
+      const int betweenSkins = GetSideBetweenSkins(bar, leaf);
       const auto common = std::ranges::find_if(cut.blades, &BarCut::Side::isCommon);
       for (const BarCut::Side& blade : cut.blades) {
         if (blade.side == 0 || blade.isCommon || lines.IsPatchPassed(blade.patch)) continue;
@@ -286,8 +283,8 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
         const bool isCut = cut.blades.size() > 1 && !blade.isHint;  // otherwise a free border only touches the cutter
         const double weight = isCut ? length : Hint * length;
         // Outside one solid or skin of the cutter may be inside the next one.
-        const bool isFirst = isBetweenSkins
-                                 ? _insideOfSkins > 0
+        const bool isFirst = betweenSkins != 0
+                                 ? betweenSkins > 0
                                  : blade.side > 0 || IsInside(_core.regions.patch[blade.patch], leaf.operand);
         _vote.push_back({joint, blade.patch, isFirst ? weight : 0, isFirst ? 0 : weight});
       }
@@ -301,24 +298,26 @@ bool CutSides::IsInside(const Patch& patch, int cutter) const {
                              [&](int region) { return region >= 0 && _core.regions.GetWinding(region, cutter) > 0; });
 }
 
-// Returns whether the patch lies on the walls of two skins that face opposite ways.
-bool CutSides::IsBetweenSkins(int patch, int cutter) const {
-  if (_insideOfSkins == 0) return false;
+// If a patch lies on the walls of skins that touch there, returns the side on which both sides of it are, otherwise 0.
+int CutSides::GetSideBetweenSkins(int patch, int cutter) const {
+  if (_volumeOfLump.empty() || _core.sources.GetOrientationOfLayers(patch, cutter) != 0) return 0;
+  double smallest = HUGE_VAL;
   SourceTriangle only;
-  const auto sources = _core.GetSourceTriangles(patch, only);
-  const auto first = std::ranges::find(sources, cutter, &SourceTriangle::operand);
-  return std::any_of(first, sources.end(), [&](const SourceTriangle& other) {
-    const Operand& skins = _core.flat[cutter];
-    return other.operand == cutter && other.sign != first->sign &&
-           skins.GetLump(other.triangle) != skins.GetLump(first->triangle);
-  });
+  for (const SourceTriangle& source : _core.GetSourceTriangles(patch, only)) {
+    if (source.operand != cutter) continue;
+    const double volume = _volumeOfLump[_core.flat[cutter].GetLump(source.triangle)];
+    if (std::fabs(volume) < std::fabs(smallest)) smallest = volume;
+  }
+  return (smallest > 0) - (smallest < 0);
 }
-bool CutSides::AreSkinsTouching(int bar, const Cutter& cutter) const {
-  if (_insideOfSkins == 0) return false;
-  const Cutters::Uses uses = _cutters.GetUsesOn(bar, cutter);
-  return !uses.empty() && std::ranges::all_of(uses, [&](const BarUse& use) {
-    return IsBetweenSkins(_core.GetPatch(use), cutter.operand);
-  });
+int CutSides::GetSideBetweenSkins(int bar, const Cutter& cutter) const {
+  int side = 0;
+  if (_volumeOfLump.empty()) return side;
+  for (const BarUse& use : _cutters.GetUsesOn(bar, cutter)) {
+    side = GetSideBetweenSkins(_core.GetPatch(use), cutter.operand);
+    if (side == 0) break;
+  }
+  return side;
 }
 
 void CutSides::FindLumps(int operand) {
@@ -417,9 +416,9 @@ void CutSides::LookAtPatches(int operand, int cutter) {
       inner.push_back(i);
     } else if (orientation != 0) {
       touched.push_back(front);
-      const bool isBetweenSkins = IsBetweenSkins(i, cutter);
+      const int betweenSkins = GetSideBetweenSkins(i, cutter);
       for (const int side : {0, 1}) {
-        const bool isFirst = isBetweenSkins ? _insideOfSkins > 0 : (orientation > 0) == (side == 1);
+        const bool isFirst = betweenSkins != 0 ? betweenSkins > 0 : (orientation > 0) == (side == 1);
         _vote.push_back({i, patch.region[side], isFirst ? area : 0, isFirst ? 0 : area});
       }
     } else if (getVolumes(front) != getVolumes(behind)) {

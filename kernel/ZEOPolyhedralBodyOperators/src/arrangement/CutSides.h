@@ -63,8 +63,8 @@ class CutSides {
   std::vector<std::pair<int, BarCut>> GetJoints(int bar, BarCut cut);
   std::vector<PatchAtBar> CutByLeaf(int operand, const Cutter& leaf, std::vector<int>& touched);
   bool IsInside(const Patch& patch, int cutter) const;  // in the matter of the cutter on both sides
-  bool IsBetweenSkins(int patch, int cutter) const;
-  bool AreSkinsTouching(int bar, const Cutter& cutter) const;
+  int GetSideBetweenSkins(int patch, int cutter) const;
+  int GetSideBetweenSkins(int bar, const Cutter& cutter) const;
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
   static bool IsInsidePatch(const BarCut& cut);
@@ -81,9 +81,9 @@ class CutSides {
 
   const ZEOPolyArrangement::Core& _core;
   const Cutters& _cutters;
-  const int _insideOfSkins;             // the side that several closed skins of the cutter enclose, or 0
-  std::vector<signed char> _onOperand;  // by patch: its orientation on the operand, 0 if it isn't there
-  std::vector<int> _lump;               // by patch; empty when there is only one
+  const std::vector<double> _volumeOfLump;  // of the cutter, see ZEOShellVolumes
+  std::vector<signed char> _onOperand;      // by patch: its orientation on the operand, 0 if it isn't there
+  std::vector<int> _lump;                   // by patch; empty when there is only one
   // A joint is a set of the operand's patches that are connected at a bar. If a bar has a single lump, its joint has
   // the number of the bar. Others have the numbers given here, by bar and lump, which follow those of the bars.
   std::map<std::pair<int, int>, int> _joint;

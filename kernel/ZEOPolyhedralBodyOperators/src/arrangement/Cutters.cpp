@@ -15,11 +15,14 @@ Cutters::~Cutters() = default;
 int Cutters::GetOrientationOn(int patch, const Cutter& on) const {
   const std::vector<int>* leafOf = on.leaf < 0 ? nullptr : &_leaves.at(on.operand).ofCell;
   SourceTriangle only;
+  int first = 0, sum = 0;
   for (const auto& source : _core.GetSourceTriangles(patch, only))
     if (source.operand == on.operand &&
-        (!leafOf || (*leafOf)[_core.flat[on.operand].GetCell(source.triangle)] == on.leaf))
-      return source.sign;
-  return 0;
+        (!leafOf || (*leafOf)[_core.flat[on.operand].GetCell(source.triangle)] == on.leaf)) {
+      if (first == 0) first = source.sign;
+      sum += source.sign;
+    }
+  return sum == 0 ? first : sum > 0 ? 1 : -1;
 }
 
 std::vector<signed char> Cutters::GetOrientationsOn(int number) const {
