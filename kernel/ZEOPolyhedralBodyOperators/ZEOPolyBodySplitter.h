@@ -39,9 +39,9 @@ class ZEO_KERNEL_API ZEOPolyBodySplitter : public ZEOPolyBodyOverlayOperator {
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, int& status, ZEOPolyBodyNaryObserver* observer, int side,
                                   int = 0);
   [[nodiscard]] HRESULT GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer, int side);
-  // Returns the volumes of a solid that belong to a side because they are cut, or because they touch others that are.
-  // Empty if there is a test.
-  std::set<const ZEOPolyCell*> GetVolumesWithSide() const;
+  // Returns the volumes of a solid, or the faces of a surface, that belong to a side because they are cut, or because
+  // they are connected with others that are. Empty if there is a test.
+  std::set<const ZEOPolyCell*> GetDividedCells() const;
 
  private:
   HRESULT LeaveAllowedParts();

@@ -38,9 +38,14 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   ZEORef<ZEOPolyBody> polyResult;
   int status;
   if (splitter.GetResult(polyResult.Out(), status, &_Observer, kept) < 0) return E_FAIL;
+  // Solids that touch have one inside, so a sheet in it isn't cut by their walls.
+  if (isOneSide && _Operands[1]->GetDimension() == 2) _DividedCells = splitter.GetDividedCells();
   const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
   if (!polyResult && !(options.keepsHalfSpace && isPlane)) {
-    return status == ZEOPolyBodySplitter::StaysOutside ? S_FALSE : E_FAIL;
+    if (status == ZEOPolyBodySplitter::StaysOutside) return S_FALSE;
+    if (_DividedCells.empty() || isSelected || IsOnShortWay()) return E_FAIL;
+    // What is cut lies on the other side as a whole. Other shells may be left.
+    return BuildResult(nullptr, side) >= 0 && GetResult() ? S_OK : E_FAIL;
   }
   if ((polyResult && isUndecided) || (!polyResult && IsOnShortWay())) return E_FAIL;
   if (IsOnShortWay()) polyResult->SetPart();

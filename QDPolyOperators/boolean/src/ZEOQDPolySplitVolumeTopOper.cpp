@@ -147,7 +147,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
   const int side = options.side == ZEOSplitBothSides ? int(ZEOPolyBodySplitter::AllPieces)
                                                      : ZEOQDPolyGetKernelSide(*_Operands[1], GetSide());
   if (splitter.GetResult(result.Out(), status, &_Observer, side) < 0) return E_FAIL;
-  if (_Operands[0]->GetNbDomains() > 1) _DividedCells = splitter.GetVolumesWithSide();
+  if (_Operands[0]->GetNbDomains() > 1) _DividedCells = splitter.GetDividedCells();
   return SetProgressionValue(95.0) == E_FAIL ? E_FAIL : S_OK;
 }
 

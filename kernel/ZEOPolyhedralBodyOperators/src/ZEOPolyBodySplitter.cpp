@@ -187,7 +187,7 @@ HRESULT ZEOPolyBodySplitter::GetResult(ZEOPolyBody*& result, ZEOPolyBodyNaryObse
   return GetResult(result, status, observer, side);
 }
 
-std::set<const ZEOPolyCell*> ZEOPolyBodySplitter::GetVolumesWithSide() const {
+std::set<const ZEOPolyCell*> ZEOPolyBodySplitter::GetDividedCells() const {
   if (!_arrangement || _parts) return {};
   return _arrangement->GetDividedCells(Body, Cutter);
 }

@@ -386,6 +386,9 @@ TEST_F(SplitShell, SkinsThatTouchHaveOneInside) {
       EXPECT_NEAR(GetArea(Split(floor, MakeBody(factory, rooms, Kind::Skin), inside), 0, 3), 9, 1e-9) << beyond;
     }
   }
+  // A floor that lies inside as a whole leaves nothing outside.
+  ZEOBody* floors = MakeBody(factory, MakeSquare(3).Append(MakeSquare(5).Move(-1, -1, 0.5)), Kind::Skin);
+  EXPECT_NEAR(GetArea(Split(floors, MakeBody(factory, rooms, Kind::Skin), 1), -1, 4), 16, 1e-9);
   // A box in a corner of the first room faces the other way.
   rooms.Append(MakeBox({0.75, 0, -1}, {1, 1, 1}));
   ZEOBody* floor = MakeBody(factory, MakeSquare(3), Kind::Skin);
