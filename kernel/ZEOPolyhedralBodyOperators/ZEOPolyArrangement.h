@@ -193,6 +193,8 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
   };
   Piece GetPieceOfRegion(int operand, int cutter, int region) const;
   Piece GetPieceOfPatch(int operand, int cutter, int patch) const;
+  // Returns what the cutter does to the part on which it has the largest effect.
+  Cut GetLargestCut(int operand, int cutter) const;
   // Returns the volumes of a solid, or the faces of a surface, in the parts that the cutter divides. All of them lie on
   // a side.
   std::set<const ZEOPolyCell*> GetDividedCells(int operand, int cutter) const;

@@ -24,8 +24,11 @@ class ZEO_KERNEL_API ZEOPolyBodyBoolean : public ZEOPolyBodyOverlayOperator {
   [[nodiscard]] HRESULT Run(int operation, ZEOPolyBody*& result, ZEOPolyBodyNaryObserver* observer);
   // If operand 2 is a surface, returns the volumes or faces of operand 1 in the parts that it divides.
   const std::set<const ZEOPolyCell*>& GetDividedCells() const { return _dividedCells; }
+  // Returns whether operand 2 is a surface that divides nothing, but enters operand 1 and ends there.
+  bool EndsInside() const { return _endsInside; }
 
  private:
   unsigned char _keepsOnlyWalls = 0;
   std::set<const ZEOPolyCell*> _dividedCells;
+  bool _endsInside = false;
 };

@@ -92,7 +92,7 @@ HRESULT ZEOQDPolyBodyBooleanTopExt::RunPolyhedralBoolean(ZEOPolyBody* first, ZEO
   boolean.AddOperand(second);
   const HRESULT code = RunAlgorithm(boolean, _Kind._BooleanType, result.Out(), &_Observer);
   _DividedCells = boolean.GetDividedCells();
-  return code;
+  return boolean.EndsInside() ? Fail("TopObInBoolIncompleteSplit_ERR_4500", "ZEOTopologicalObjects") : code;
 }
 
 // An empty result is valid, except for a union.

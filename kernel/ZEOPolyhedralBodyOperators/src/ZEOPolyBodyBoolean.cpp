@@ -107,7 +107,10 @@ HRESULT ZEOPolyBodyBoolean::Run(int operation, ZEOPolyBody*& result, ZEOPolyBody
     return E_FAIL;
   arrangement->SetTool(Second);
   if (arrangement->MakeRegions() != S_OK) return E_FAIL;
-  if (!arrangement->IsSolid(Second)) _dividedCells = arrangement->GetDividedCells(First, Second);
+  if (!arrangement->IsSolid(Second)) {
+    _dividedCells = arrangement->GetDividedCells(First, Second);
+    _endsInside = arrangement->GetLargestCut(First, Second) == ZEOPolyArrangement::Imprinted;
+  }
   if (operation == Union && _keepsOnlyWalls) return arrangement->BuildBody(UnionRule(*arrangement), result, observer);
   return arrangement->BuildBody(BooleanRule(*arrangement, operation), result, observer);
 }

@@ -122,17 +122,6 @@ class SplitRule : public ZEOPolyArrangementRule {
   std::vector<int> _matter;  // by region
 };
 
-ZEOPolyArrangement::Cut GetLargestCut(const ZEOPolyArrangement& arrangement) {
-  ZEOPolyArrangement::Cut largest = ZEOPolyArrangement::Uncut;
-  if (arrangement.IsSolid(Body))
-    for (int i = 1; i < arrangement.GetNbRegions(); ++i)
-      largest = std::max(largest, arrangement.GetPieceOfRegion(Body, Cutter, i).cut);
-  else
-    for (int i = 0; i < arrangement.GetNbPatches(); ++i)
-      largest = std::max(largest, arrangement.GetPieceOfPatch(Body, Cutter, i).cut);
-  return largest;
-}
-
 }  // namespace
 
 ZEOPolyBodySplitter::CellTest::~CellTest() = default;
@@ -172,7 +161,7 @@ HRESULT ZEOPolyBodySplitter::GetResult(ZEOPolyBody*& result, int& status, ZEOPol
   status = Normal;
   if (!_arrangement || (side != NoSide && side != FirstSide && side != SecondSide && side != AllPieces)) return E_FAIL;
   if (side == NoSide) return S_OK;
-  const ZEOPolyArrangement::Cut cut = GetLargestCut(*_arrangement);
+  const ZEOPolyArrangement::Cut cut = _arrangement->GetLargestCut(Body, Cutter);
   std::optional<Arrangement::SecondStage> translated;
   if (_parts && observer) observer = &translated.emplace(*_parts, 2, *observer);
   const HRESULT code = _arrangement->BuildBody(SplitRule(*_arrangement, side, _parts != nullptr), result, observer);

@@ -258,6 +258,9 @@ TEST_F(ErrorTexts, TellTheReason) {
       {"a wall across one side of a frame",
        [&] { return ZEOCreatePolySplitShellTopOper(made, nullptr, Skin(MakeFrame()), Skin(MakeWall(0, -20, 0)), 1); },
        "The body is not cut through."},
+      {"a box clipped by a wall that ends inside it",
+       [&] { return ZEOCreatePolyClippingTopOper(made, nullptr, 1, Solid(MakeCube(4)), Skin(MakeWall(0, -9, 0))); },
+       "The body is not cut through."},
       {"shells of boxes that touch along an edge, trimmed",
        [&] {
          return ZEOCreatePolyTrimShellsTopOper(made, nullptr, Skin(MakeBox({0, 0, 0}, {2, 2, 2})),

@@ -148,6 +148,15 @@ ZEOPolyArrangement::Piece ZEOPolyArrangement::GetPieceOfPatch(int operand, int c
   return _core->cutters.GetSides(operand, cutter).GetPiece(patch);
 }
 
+ZEOPolyArrangement::Cut ZEOPolyArrangement::GetLargestCut(int operand, int cutter) const {
+  Cut largest = Uncut;
+  if (IsSolid(operand))
+    for (int i = 1; i < GetNbRegions(); ++i) largest = std::max(largest, GetPieceOfRegion(operand, cutter, i).cut);
+  else
+    for (int i = 0; i < GetNbPatches(); ++i) largest = std::max(largest, GetPieceOfPatch(operand, cutter, i).cut);
+  return largest;
+}
+
 std::set<const ZEOPolyCell*> ZEOPolyArrangement::GetDividedCells(int operand, int cutter) const {
   std::set<const ZEOPolyCell*> cells;
   auto layers = Arrangement::MakeLayers(*_core);
