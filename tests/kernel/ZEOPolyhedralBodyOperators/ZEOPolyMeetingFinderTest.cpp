@@ -8,6 +8,7 @@
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
+#include "support/Walls.h"
 
 using support::Kind;
 using support::Triangles;
@@ -68,6 +69,18 @@ TEST(ZEOPolyMeetingFinder, FindsWallsThatCrossAlongTheirBars) {
         const ZEORef<ZEOPolyBody> body = support::MakePolyBody(scene.Turn(ZEOMathVector(1, 2, 3), 1), Kind::Skin);
         EXPECT_EQ(ZEOPolyMeetingFinder{ZEOTolerance()}.Run(*body), from < 0 ? S_FALSE : S_OK);
       }
+}
+
+// A wall stands on the border of a floor, beside a blunt corner of one of the floor's triangles.
+TEST(ZEOPolyMeetingFinder, FindsNoCrossingAtABluntCorner) {
+  Triangles floor;
+  for (const ZEOMathPoint& p : {ZEOMathPoint(0, 0, 0), {-40, -1, 0}, {40, -1, 0}, {5, 1, 0}, {-5, 1, 0}})
+    floor.AddPoint(p);
+  floor.AddTriangle(0, 1, 2, 0);
+  floor.AddTriangle(0, 2, 3, 0);
+  floor.AddTriangle(0, 4, 1, 0);
+  const Triangles scene = support::MakeWalls({{0, 0}, {5, 1}}, -5, 5).Append(floor);
+  EXPECT_EQ(ZEOPolyMeetingFinder{ZEOTolerance()}.Run(*support::MakePolyBody(scene, Kind::Skin)), S_OK);
 }
 
 // The result doesn't depend on how the work is divided among threads.

@@ -390,8 +390,9 @@ class MeetingFinder {
       const ZEOMathVector across = _place[_bars.GetEnd(ZEOPolyMeshBars::Next(other))] - middle;
       const double length = across.Norm(), height = across * normal;
       const bool goesOn = across * (corners.GetBar(k) ^ normal) > 0;
-      if (goesOn && height * height < Flat * length * length * normal.SquareNorm())
-        outline.Add(Round(middle + GetShareToReach(across, corners.GetBar(k), height / normal.Norm()) * across));
+      if (!goesOn || height * height >= Flat * length * length * normal.SquareNorm()) continue;
+      const double share = GetShareToReach(across, corners.GetBar(k), height / normal.Norm());
+      outline.Add(Round(middle + std::min(share, GetConvexShare(corners, k, across)) * across));
     }
     return outline;
   }
@@ -404,6 +405,18 @@ class MeetingFinder {
     const double share = std::min(std::max(Least * _resolution, Slope * length) / width,
                                   MostOutOfPlane * _resolution / std::fabs(height));
     return std::min(0.5, std::max(share, Least * _resolution / across.Norm()));
+  }
+  // Returns how far the outline may reach across a bar without turning inwards at a blunt corner, as a share of
+  // `across`. The bisectors of the outer angles at both ends of the bar are the limit.
+  static double GetConvexShare(const Corners& corners, int bar, const ZEOMathVector& across) {
+    double share = INFINITY;
+    for (const int end : {bar, (bar + 1) % 3}) {
+      const ZEOMathVector toMiddle = 0.5 * corners.at[bar] + 0.5 * corners.GetEnd(bar) - corners.at[end];
+      const ZEOMathVector toThird = corners.at[(bar + 2) % 3] - corners.at[end];
+      const ZEOMathVector inwards = toMiddle / toMiddle.Norm() + toThird / toThird.Norm();
+      if (across * inwards < 0) share = std::min(share, toMiddle * inwards / -(across * inwards));
+    }
+    return share;
   }
 
   // ---- Two elements ----
