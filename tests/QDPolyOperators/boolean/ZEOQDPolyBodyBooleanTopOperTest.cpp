@@ -5,6 +5,7 @@
 #include "QDPolyBodyServices/ZEOQDPolyBasicToolKit.h"
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
+#include "public/ZEOQDPolyBodyJoinTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyPartitioningTopOper.h"
 #include "support/ExactBodies.h"
@@ -288,6 +289,39 @@ TEST_F(Boolean, SolidsOfOneBodyGrowTogetherWhereTheyTouch) {
       EXPECT_NEAR(support::GetTriangles(*result).GetArea(), area, 1e-6);
     }
   }
+}
+
+// A plug in a blind hole has edges in common with the block, and a bore passes through both.
+TEST_F(Boolean, SolidsWithCommonEdgesGrowTogether) {
+  const auto makeCylinder = [&](double height) {
+    return support::MakeBody(factory, support::MakeCylinder(5, height, 8).Move(20, 20, 15));
+  };
+  ZEOBody* block = support::MakeBody(factory, support::MakeBox({0, 0, 0}, {40, 40, 20}));
+  ZEOBody *drilled = Combine(ZEOBoolRemoval, block, makeCylinder(5)), *plug = makeCylinder(3);
+  const std::unique_ptr<ZEOQDPolyBodyJoinTopOper> join(
+      ZEOCreatePolyBodyJoinTopOper(factory.Get(), nullptr, {drilled, plug}));
+  join->EnableJoinInternalEdgesMode();  // isn't recorded, so this run isn't replayed
+  ZEOBody* joined = nullptr;
+  ASSERT_EQ(join->RunAndGetResult(joined, error.Out()), S_OK);
+  ZEOBody* bore = support::MakeBody(factory, support::MakeCylinder(2, 50, 8).Turn({0, 1, 0}, Pi / 2).Move(-1, 20, 15));
+  const ZEOBody *result = Combine(ZEOBoolRemoval, joined, bore),
+                *ofOne = Combine(ZEOBoolRemoval, Combine(ZEOBoolUnion, drilled, plug), bore);
+  ASSERT_TRUE(result && ofOne);
+  EXPECT_EQ(result->GetCells(2).Size(), ofOne->GetCells(2).Size());
+  EXPECT_NEAR(support::GetTriangles(*result).GetArea(), support::GetTriangles(*ofOne).GetArea(), 1e-6);
+}
+
+// The pieces of a ball and a bolt have the same triangles where they touch.
+TEST_F(Boolean, PiecesOfTwoSolidsGrowTogether) {
+  ZEOBody *ball = support::MakeBody(factory, support::MakeSphere(10, 4, 8)),
+          *bolt = support::MakeBody(factory, support::MakeCylinder(4, 15, 8).Move(2, 0, 0)),
+          *half = support::MakeBody(factory, support::MakeBox({0, -20, -20}, {20, 20, 20}));
+  const ZEOListPtrZEOBody pieces{Combine(ZEOBoolRemoval, ball, bolt), Combine(ZEOBoolIntersection, ball, bolt),
+                                 Combine(ZEOBoolRemoval, bolt, ball)};
+  ZEOBody* joined = Run(ZEOCreatePolyBodyJoinTopOper(factory.Get(), NewTopData(), pieces));
+  ASSERT_TRUE(joined);
+  EXPECT_EQ(Combine(ZEOBoolRemoval, joined, half)->GetCells(2).Size(),
+            Combine(ZEOBoolRemoval, Combine(ZEOBoolUnion, ball, bolt), half)->GetCells(2).Size());
 }
 
 TEST_F(Boolean, OptionsKeepDivisionsAndReportVolumes) {

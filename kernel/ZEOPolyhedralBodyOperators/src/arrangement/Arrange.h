@@ -36,8 +36,9 @@
 //  - a use of a bar is a half-edge: a triangle along that bar. If a bar has more than two, they are sorted by angle
 //    around it (the radial sort, done exactly by RadialSort);
 //  - a node is a vertex as one face has it: where faces share a vertex, each has a node of its own there;
-//  - a lump is a set of faces of an operand that are connected over edges (an edge-connected component). Lumps that
-//    touch each other meet as different operands do;
+//  - a lump is a set of faces of an operand that are connected over edges (an edge-connected component). Solids
+//    that only touch are different lumps, even if they have edges in common. Lumps that touch each other meet as
+//    different operands do;
 //  - a group is a set of elements that can't meet each other, mostly an operand or one of its lumps. Of things that are
 //    merged, the one in the lowest group keeps its position;
 //  - a sheet is a set of triangles that are connected away from cuts, the smallest unit that is handled as one;

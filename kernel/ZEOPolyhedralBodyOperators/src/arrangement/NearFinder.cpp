@@ -119,14 +119,16 @@ bool NearFinder::IsNear(int vertex, int to) const {
   return !inside.empty();
 }
 
-// Parts of an operand that touch may have common vertices only since these were merged. Such elements aren't
-// neighbours.
+// Parts of an operand that touch may have common vertices only since these were merged, and solids also on a common
+// edge. Such elements aren't neighbours.
 bool NearFinder::AreNeighbours(const Element& one, const Element& two) const {
   if (GetOperand(one) != GetOperand(two) || !DoShareVertex(one.vertex, two.vertex)) return false;
   for (const SourceTriangle& first : _band.sources[one.sources])
     for (const SourceTriangle& second : _band.sources[two.sources])
-      if (const auto* corner = _operands[first.operand].corner;
-          first.operand == second.operand && DoShareVertex(corner[first.triangle], corner[second.triangle]))
+      if (const Operand& operand = _operands[first.operand];
+          first.operand == second.operand &&
+          DoShareVertex(operand.corner[first.triangle], operand.corner[second.triangle]) &&
+          (operand.isSurface || _band.GetGroup(first, _operands) == _band.GetGroup(second, _operands)))
         return true;
   return false;
 }

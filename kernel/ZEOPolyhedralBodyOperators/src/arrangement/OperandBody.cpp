@@ -55,6 +55,7 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
   }
   for (int i = 1; i <= operand.GetNbEdges(); ++i) edge.push_back({operand.GetEdge(i), {}});
   SetVolumes();
+  FindLumps();
   if (CanReadThrough()) {
     const Face& only = face[0];
     flat.position = only.view.position;
@@ -94,7 +95,6 @@ OperandBody::OperandBody(ZEOPolyBody& operand, const ZEOMathTransformation* tran
 
 // Sets on which sides of its triangles each face has matter, and the volumes there.
 void OperandBody::SetVolumes() {
-  FindLumps();
   if (!isSolid) return;
   nbVolumes = std::max(1, body->GetNbVolumes());
   CellNumbers number;
@@ -114,20 +114,25 @@ void OperandBody::SetVolumes() {
       }
 }
 
-// Groups the faces into lumps, which are connected over edges.
+// Groups the faces into lumps, which are connected over edges. Faces of different volumes may have edges in common
+// where they only touch.
 void OperandBody::FindLumps() {
   flat.isSurface = !isSolid;
   if (face.size() < 2) return;
   CellNumbers number;
   for (std::size_t i = 0; i < face.size(); ++i) number[face[i].face] = static_cast<int>(i);
   UnionFind joined(static_cast<int>(face.size()));
+  std::vector<std::pair<const Edge*, int>> last(nbVolumes + 1);  // by volume: its last edge so far, and a face there
   for (Edge& bodyEdge : edge) {
-    const ZEOPolyFace* first = nullptr;
     for (ZEOPolyEdgeCurveIterator it(bodyEdge.edge); !it.End(); ++it) {
       if (!it.GetFace()) continue;
-      if (first) joined.Join(number[first], number[it.GetFace()]);
-      first = it.GetFace();
-      bodyEdge.lump = number[first];
+      bodyEdge.lump = number[it.GetFace()];
+      const auto [front, behind] = flat.cell[bodyEdge.lump].volume;
+      for (const int volume : {front, behind}) {
+        if (volume == 0 && front != behind) continue;  // the space around solids connects nothing
+        if (last[volume].first == &bodyEdge) joined.Join(last[volume].second, bodyEdge.lump);
+        last[volume] = {&bodyEdge, bodyEdge.lump};
+      }
     }
   }
   std::vector<int> lumpOf(face.size(), -1);
@@ -142,6 +147,7 @@ void OperandBody::FindLumps() {
 
 void OperandBody::LetFacesMeet() {
   isSolid = flat.isPart = false;
+  flat.isSurface = true;
   nbVolumes = 0;
   for (int i = 0; i < static_cast<int>(face.size()); ++i) {
     flat.cell[i].volume = {0, 0};

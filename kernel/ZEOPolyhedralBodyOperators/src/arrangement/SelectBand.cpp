@@ -250,15 +250,18 @@ void FillBand(std::span<const Operand> operands, double tolerance, Band& band, S
       Element& element =
           band.element.emplace_back(Element{operands[k].corner[triangle], static_cast<int>(sources.size()), -1, false});
       sources.push_back({static_cast<int>(k), triangle, 1});
+      const int group = band.GetGroup(sources.back(), operands);
       for (int& vertex : element.vertex) {
         if (vertex < 0) continue;
         int& number = selection.bandVertex[selection.vertexOffset[k] + vertex];
         if (number < 0) {
           number = static_cast<int>(band.source.size());
           box.Add(operands[k].position[vertex]);
-          band.group.push_back(band.GetGroup(sources.back(), operands));
+          band.group.push_back(group);
           band.source.push_back(selection.vertexOffset[k] + vertex);
+          band.shared.push_back(0);
         }
+        band.shared[number] |= group != band.group[number];  // on an edge that several lumps have in common
         vertex = number;
       }
     }
@@ -275,7 +278,6 @@ void FillBand(std::span<const Operand> operands, double tolerance, Band& band, S
     const auto k = next - selection.vertexOffset.begin() - 1;
     band.place[i] = band.grid.Round(operands[k].position[band.source[i] - selection.vertexOffset[k]]);
   });
-  band.shared.assign(band.place.size(), 0);
   band.mergedInto.resize(band.place.size());
   std::iota(band.mergedInto.begin(), band.mergedInto.end(), 0);
 }
