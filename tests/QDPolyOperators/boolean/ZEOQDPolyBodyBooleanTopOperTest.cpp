@@ -264,6 +264,7 @@ TEST_F(Boolean, SolidsOfOneBodyGrowTogetherWhereTheyTouch) {
   const support::Triangles block = MakeBox({0, 0, 0}, {10, 10, 10}),
                            layers = MakeBox({0, 0, 0}, {9, 6, 1}).Append(MakeBox({0, 0, 1}, {9, 6, 2})),
                            atEdge = MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2, 0, -1}, {3, 3, 0})),
+                           crossing = MakeBox({1, 6, 3}, {7, 8, 7}).Append(MakeBox({5, 2, 4}, {8, 7, 8})),
                            bore = MakeBox({4, 4, 5}, {6, 6, 8}).Append(MakeBox({3, 3, 8}, {7, 7, 11})),
                            post = MakeBox({4, 4, 10}, {6, 6, 12}).Append(MakeBox({4, 4, 12}, {6, 6, 15}));
   const struct {
@@ -276,6 +277,7 @@ TEST_F(Boolean, SolidsOfOneBodyGrowTogetherWhereTheyTouch) {
       {"a post of two parts", ZEOBoolUnion, block, post, 1000 + 20, 600 + 40},
       {"a corner off the upper layer", ZEOBoolRemoval, layers, MakeBox({8, 5, 1.5}, {10, 7, 3}), 107.5, 168},
       {"one of two boxes at an edge", ZEOBoolRemoval, atEdge, MakeBox({2, 0, -3}, {6, 4, 0}), 8, 24},
+      {"a corner off one of two boxes that cross", ZEOBoolRemoval, crossing, MakeBox({3, 1, 4}, {6, 3, 5}), 101, 160},
       {"a tool beside the layers", ZEOBoolRemoval, layers, MakeBox({20, 0, 0}, {21, 1, 1}), 108, 168},
   };
   for (const auto& [name, type, first, second, volume, area] : cases) {

@@ -77,10 +77,9 @@ bool HasBarOn(const Checks::Corners& one, const Checks::Corners& two, double rea
   return false;
 }
 
-// Returns whether two triangles pass through each other.
-bool DoCross(const Checks::Corners& one, const Checks::Corners& two, double reach) {
-  const Checks::Depth depth = Checks::GetDepth(one, two);
-  return std::min(depth.across, depth.inPlanes) > reach;
+// Returns whether two triangles pass through each other, by more than `depth`.
+bool DoCross(const Checks::Corners& one, const Checks::Corners& two, double depth) {
+  return !Checks::AreApart(one, two, -depth);
 }
 
 // Returns on which sides of the plane of `two` the triangle `one` lies: 1 in front, 2 behind, 3 on both, 0 in the
@@ -134,8 +133,7 @@ std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<c
   return numbers;
 }
 
-// Returns whether triangles near other lumps have a line in common, if the operand is a solid, or cross, if it is a
-// surface.
+// Returns whether triangles near other lumps cross. In solids, a line in common is enough.
 bool HaveContacts(const Operand& operand, double margin, std::span<const int> near) {
   const double reach = operand.GetOwnReach() * margin;
   const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
@@ -164,7 +162,7 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
     if (Checks::AreApart(one, two, reach)) return;
     const auto haveCommonLine = [&] { return HasBarOn(one, two, reach, margin) || HasBarOn(two, one, reach, margin); };
     if (!operand.isSurface) {
-      if (haveCommonLine()) hasContact = true;
+      if (haveCommonLine() || DoCross(one, two, margin)) hasContact = true;
       return;
     }
     const std::array sides{GetSides(two, one, reach), GetSides(one, two, reach)};
@@ -183,8 +181,8 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
 // connected in one triangle, and lie beside each other in the next. Triangles beside the contact are near as well, so
 // they get the same points on common bars.
 //
-// Solids that touch, surfaces that cross and tools always meet, since they divide space there, however far away the
-// other operands are. Surfaces that only touch each other meet where something else is near both.
+// Solids that touch or overlap, surfaces that cross and tools always meet, since they divide space there, however far
+// away the other operands are. Surfaces that only touch each other meet where something else is near both.
 bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected) {
   if (operand.nbLumps < 2) return false;
   std::vector<unsigned char> isAsked(operand.nbLumps, 1);
