@@ -224,6 +224,11 @@ TEST(HardBooleans, LeaveCornersInTheirPlaces) {
     ASSERT_TRUE(common);
     EXPECT_LT(GetLongestWay(support::GetTriangles(*common), Triangles(cylinder).Append(box)), 2 * Resolution);
   }
+  // Two corners of this hole lie less than the resolution beside diagonals of the flat top.
+  const Triangles sleeve = support::MakeCylinder(12, 10, 32), hole = support::MakeCylinder(10, 10, 12);
+  const Body rest =
+      Combine(MakePolyBody(sleeve), MakePolyBody(support::MakeCylinder(10, 20, 12).Move(0, 0, -5)), 3, false);
+  EXPECT_NEAR(GetVolume(rest), sleeve.GetVolume() - hole.GetVolume(), 1e-6);
 }
 
 // Each groove puts points on the plate's edges. Fans from them would be cut by all other grooves.

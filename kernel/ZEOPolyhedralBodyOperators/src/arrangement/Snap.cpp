@@ -63,19 +63,21 @@ class Snapper {
 
  private:
   using Targets = std::vector<std::pair<int, GridPoint>>;  // vertex and its new position
-  // Where a bar passes another one, and whether it passes through the faces around that one there.
+  // How a bar passes through the faces around another one: not at all, beside some of their planes, or in all planes.
+  enum Fit { NotThrough, BesidePlanes, InPlanes };
+  // Where a bar passes another one.
   struct Way {
     Bar bar;
     double share;
-    bool isThrough;
+    Fit fit;
   };
 
   int GetOperand(int element) const { return _finder.GetOperand(_band.element[element]); }
   int GetGroup(Bar bar) const { return std::max(_band.group[bar.a], _band.group[bar.b]); }
   int GetGroup(int element) const { return _band.GetGroup(_band.element[element], _operands); }
 
-  // Gives bars that pass each other a common vertex. It lies on the bar of the lower group, unless only the other bar
-  // passes through the faces around its partner.
+  // Gives bars that pass each other a common vertex. It lies on the bar of the lower group, unless the other bar fits
+  // the faces around its partner better.
   void MakeVertices(std::span<const Near> near) {
     RawVector<int> passing = Select(near.size(), LongBlock, [&](int i) { return near[i].kind == Near::BarsPass; });
     const auto bars = [&](int i) { return std::pair(near[i].bar, near[i].other); };
@@ -123,7 +125,7 @@ class Snapper {
   GridPoint GetPassingPlace(const Way& one, const Way& other) const {
     const bool isOtherLower = GetGroup(other.bar) < GetGroup(one.bar);
     const Way &lower = isOtherLower ? other : one, &upper = isOtherLower ? one : other;
-    const Way& way = upper.isThrough && !lower.isThrough ? upper : lower;
+    const Way& way = upper.fit > lower.fit ? upper : lower;
     return GetPlace(way.bar, way.share);
   }
 
@@ -138,7 +140,7 @@ class Snapper {
   // Returns whether a bar ends off the flat surface around the other one, without going through it where they pass each
   // other.
   bool LeadsAway(const Way& way, Bar inFlat, std::span<const Near> near, std::span<const int> pairs) const {
-    const auto normal = way.isThrough ? std::nullopt : FindNormalAround(inFlat, near, pairs);
+    const auto normal = way.fit != NotThrough ? std::nullopt : FindNormalAround(inFlat, near, pairs);
     const auto isOff = [&](int end) {
       const Real3 height = ToReal(_band.place[end] - _band.place[inFlat.a]);
       return std::fabs(Dot(*normal, height)) > Limits::FarthestMove * _band.tolerance;
@@ -189,21 +191,25 @@ class Snapper {
   Way GetWayThrough(Bar bar, double nearest, std::span<const Near> near, std::span<const int> pairs) const {
     const Real3 along = ToReal(_band.place[bar.b] - _band.place[bar.a]),
                 start = ToReal(_band.place[bar.a]) + nearest / Whole * along;
-    double rises = 0, heights = 0;
+    double rises = 0, heights = 0, squares = 0;
     for (const int pair : pairs) {
       const Near& found = near[pair];
       const int triangle = HasBar(found.element, bar) ? found.partner : found.element;
       if (!IsTriangle(triangle)) continue;
       const Real3 normal = GetUnit(GetNormal(triangle));
-      const double rise = Dot(normal, along);
+      const double rise = Dot(normal, along),
+                   height = Dot(normal, ToReal(_band.place[_band.element[triangle].vertex[0]]) - start);
       rises += rise * rise;
-      heights += rise * Dot(normal, ToReal(_band.place[_band.element[triangle].vertex[0]]) - start);
+      heights += rise * height;
+      squares += height * height;
     }
     // If the faces run along the bar, no position is better than another.
     const double length = GetLength(along), share = std::rint(nearest + heights / rises * Whole);
     const bool isThrough = rises > 0.01 * length * length && share >= 1 && share <= Whole - 1 &&
                            std::fabs(share - nearest) / Whole * length <= _band.tolerance;
-    return {bar, isThrough ? share : nearest, isThrough};
+    if (!isThrough) return {bar, nearest, NotThrough};
+    const double squareOfMisses = squares - heights * heights / rises;
+    return {bar, share, squareOfMisses <= Limits::Flat * Limits::Flat ? InPlanes : BesidePlanes};
   }
   bool HasBar(int element, Bar bar) const {
     const auto& corner = _band.element[element].vertex;
