@@ -116,6 +116,8 @@ TEST_F(Boolean, Clipping) {
   ZEOBody* sheet = support::MakeBody(factory, support::MakeSquare(4.0, 4).Move(-2, -2, 0), support::Kind::Skin);
   ZEOBody* tiles = support::MakeBody(factory, support::MakeSquare(4.0, 4, 2).Move(-2, -2, 0), support::Kind::Skin);
   ZEOBody* pair = support::MakeBody(factory, support::MakeCube(2.0).Append(support::MakeCube(2.0).Move(4, 0, 0)));
+  ZEOBody* nested = support::MakeBody(factory, support::MakeCube(2.0));
+  nested->AddDomain(*support::MakeBody(factory, support::MakeCube(1.0))->GetDomain(1));
   // Two of their walls coincide.
   const support::Triangles boxes =
       support::MakeBox({0, 0, 0}, {1, 2, 2}).Append(support::MakeBox({1, 0, 0}, {3, 2, 2}));
@@ -153,6 +155,7 @@ TEST_F(Boolean, Clipping) {
       {"plane before two cubes", pair, makePlane({5, 0, 0}, ZEOMathI), 16.0, 0.0},
       {"one of two cubes cut", pair, makePlane({0, 0, 0}, ZEOMathI), 16.0, 12.0},
       {"plane between cubes", pair, makePlane({2, 0, 0}, ZEOMathI), 16.0, 8.0},
+      {"cube inside the matter of another one", nested, makePlane({0, 0, 0.75}, ZEOMathK), 8.0, 1.0},
       {"cube by cube", cube, support::MakeBody(factory, support::MakeCube(2.0).Move(1, 1, 1)), 8.0, 1.0},
   };
   for (const auto& [name, body, clipping, area, inside] : cases) {
