@@ -168,6 +168,25 @@ HRESULT ZEOQDPolyImportSmartBehavior::AssociatePolyEdgesToOriginalCells(const ZE
 // ---------------------------------------------------------------------------------------------------------------------
 // Functions that the importer calls
 
+namespace {
+
+// Returns the numbers of the cells from which the polyhedral cell comes.
+ZEORawCollint GetSources(const ZEOQDPolyOperBodyJournal& journal, const ZEOPolyCell& polyCell) {
+  ZEORawCollint ids;
+  journal.RetrieveAllCellsJournalIDFromImagePolyCell(polyCell, ids);
+  return ids;
+}
+
+// Returns whether a face at the vertex comes from the operand, or the vertex lies on no face.
+bool HasFaceAt(const ZEOQDPolyOperBodyJournal& operand, const ZEOPolyVertex& polyVertex) {
+  ZEOPolyVertexFaceIterator it(&polyVertex);
+  if (it.End()) return true;
+  while (!it.End() && GetSources(operand, *it.GetFace()).Size() == 0) ++it;
+  return !it.End();
+}
+
+}  // namespace
+
 ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveUntouchedCellToReuse(ZEOPolyCell& polyCell) const {
   if (polyCell.GetDimension() == 3) return nullptr;
   auto* cell = static_cast<ZEOCell*>(_UntouchedCells[polyCell.GetDimension()].Get(&polyCell));
@@ -186,14 +205,14 @@ ZEOGeometry* ZEOQDPolyImportSmartBehavior::RetrieveGeometryToReference(ZEOPolyCe
   return static_cast<ZEOGeometry*>(_GeometriesToReference.Get(&polyCell));
 }
 
+// Only operands with a face at the vertex count. If surfaces were cut at a vertex of another operand, that isn't a
+// vertex that they had in common.
 const ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveOriginalVertex(const ZEOPolyVertex& polyVertex) const {
   for (const void* entry : _OperandJournals) {
     const auto& journal = *static_cast<const ZEOQDPolyOperBodyJournal*>(entry);
-    ZEORawCollint ids;
-    journal.RetrieveAllCellsJournalIDFromImagePolyCell(polyVertex, ids);
-    for (const int id : ids) {
+    for (const int id : GetSources(journal, polyVertex)) {
       const ZEOCell& source = journal.GetCellJournal(id).GetInitialCell();
-      if (source.GetDimension() == 0) return &source;
+      if (source.GetDimension() == 0 && HasFaceAt(journal, polyVertex)) return &source;
     }
   }
   return nullptr;
@@ -204,16 +223,11 @@ const ZEOCell* ZEOQDPolyImportSmartBehavior::RetrieveOriginalVertex(const ZEOPol
 bool ZEOQDPolyImportSmartBehavior::HaveCommonSource(const ZEOPolyEdge& one, const ZEOPolyEdge& other) const {
   return std::ranges::any_of(_OperandJournals, [&](const void* entry) {
     const auto& journal = *static_cast<const ZEOQDPolyOperBodyJournal*>(entry);
-    const auto getSources = [&](const ZEOPolyCell& image) {
-      ZEORawCollint ids;
-      journal.RetrieveAllCellsJournalIDFromImagePolyCell(image, ids);
-      return ids;
-    };
     const ZEOPolyFace* face = ZEOPolyEdgeCurveIterator(&one).GetFace();
-    if (face && getSources(*face).Size() == 0) return false;
-    const ZEORawCollint ofOther = getSources(other);
+    if (face && GetSources(journal, *face).Size() == 0) return false;
+    const ZEORawCollint ofOther = GetSources(journal, other);
     const auto isCommon = [&](int id) { return ofOther.Locate(id) > 0; };
-    return std::ranges::any_of(getSources(one), isCommon);
+    return std::ranges::any_of(GetSources(journal, one), isCommon);
   });
 }
 

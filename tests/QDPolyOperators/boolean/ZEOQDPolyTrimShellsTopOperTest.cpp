@@ -93,17 +93,22 @@ TEST_F(TrimShells, SkinsThatStandOnTheSheet) {
   }
 }
 
-// Four boxes in a square, and tiles that end under their walls.
+// Boxes in a square, and tiles that end under their walls. Of nine boxes, the middle one has neighbours on all sides.
 TEST_F(TrimShells, ClosesSkinsThatTouchEachByItself) {
-  Triangles boxes = MakeBox({0, 0, -2}, {2, 2, 2});
-  boxes.Append(Triangles(boxes).Move(2, 0, 0)).Append(Triangles(boxes).Move(0, 2, 0));
-  ZEOBody* floor = MakeBody(factory, MakeSquare(12, 6, 1).Move(-4, -4, 0), Kind::Skin);
-  const ZEOBody* result = Run(
-      ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), MakeBody(factory, boxes, Kind::Skin), floor, 1, 1));
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(GetTriangles(*result).GetArea(), 4 * 24, 1e-6);
-  ASSERT_EQ(result->GetNbDomains(), 4);
-  for (const ZEODomain* shell : result->GetDomains()) EXPECT_TRUE(static_cast<const ZEOShell*>(shell)->IsClosed());
+  for (const int size : {2, 3}) {
+    SCOPED_TRACE(size);
+    Triangles boxes;
+    for (int i = 0; i < size * size; ++i) {
+      boxes.Append(MakeBox({0, 0, -2}, {2, 2, 2}).Move(2 * (i % size), 2 * (i / size), 0));
+    }
+    ZEOBody* floor = MakeBody(factory, MakeSquare(12, 6, 1).Move(-4, -4, 0), Kind::Skin);
+    const ZEOBody* result = Run(
+        ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), MakeBody(factory, boxes, Kind::Skin), floor, 1, 1));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetArea(), size * size * 24, 1e-6);
+    ASSERT_EQ(result->GetNbDomains(), size * size);
+    for (const ZEODomain* shell : result->GetDomains()) EXPECT_TRUE(static_cast<const ZEOShell*>(shell)->IsClosed());
+  }
 }
 
 // Selects a tile of size 1 on the wanted side of each shell: x < 1.5 and z > 0.
