@@ -135,7 +135,7 @@ class ZEOQDPolyBodyCloseTopExt : public ZEOQDPolyOperTopExt {
   HRESULT CheckClosedBody(ZEOBody& body);
   HRESULT FailWithoutVolumes(const ZEOBody& skins);
   HRESULT FailOnOverlap();
-  HRESULT FailAtOpening() { return Fail("TopOpInCloseInvalidOpening", "ZEOTopologicalOperators"); }
+  HRESULT FailAtOpening(const ZEOListPtrZEOWire& borders, const char* messageId = "TopOpInCloseInvalidOpening");
 
   ZEOBody& _Body;
   ZEOObjectNumbers _ShellOf;  // by face and by border: the rank of its open shell, from 1
@@ -190,6 +190,13 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FailWithoutVolumes(const ZEOBody& skins) {
   return FailOnOverlap();
 }
 
+// Fails because openings can't be closed. The error shows their borders.
+HRESULT ZEOQDPolyBodyCloseTopExt::FailAtOpening(const ZEOListPtrZEOWire& borders, const char* messageId) {
+  ZEOListPtrZEOCell edges;
+  for (const ZEOWire* border : borders) edges.Append(border->GetCells(1));
+  return Fail(messageId, edges, "ZEOTopologicalOperators");
+}
+
 HRESULT ZEOQDPolyBodyCloseTopExt::FailOnOverlap() {
   SetPendingError(ZEOQDPolyMakeOverlapError("QDPolyInPolyBodyClose_ERR_9238", {&_Body}));
   return E_FAIL;
@@ -237,7 +244,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::CloseShells(const ZEOListPtrZEODomain& open, Z
   Trace() << "nShellsToClose/nCreatedDomains " << open.Size() << "/" << made.Size() << " : "
           << (open.Size() == made.Size() ? "same" : "differ") << "\n";
   for (ZEODomain* shell : made) {
-    if (!static_cast<const ZEOShell&>(*shell).IsClosed()) return FailAtOpening();
+    if (!static_cast<const ZEOShell&>(*shell).IsClosed()) return FailAtOpening({});
     closed.Append(shell);
   }
   ReportDeletion(borders->GetCells(1));
@@ -261,9 +268,9 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FindBorders(ZEODomain& shell, ZEOBody& borders
       used.insert(edge);
       std::erase(startingAt[edge->GetStart()], edge);
     }
-    if (!isOpening) return FailAtOpening();  // a wall stands inside the shell
+    if (!isOpening) return FailAtOpening({border});  // a wall stands inside the shell
   }
-  return edges.empty() ? FailAtOpening() : S_OK;
+  return edges.empty() ? FailAtOpening({}) : S_OK;
 }
 
 // Where parts of the shell touch along an edge, there may be more than one face beside an opening. The edge then
@@ -367,15 +374,17 @@ bool ZEOQDPolyBodyCloseTopExt::IsPlanar(const Border& border) const {
   });
 }
 
-// Returns E_FAIL if an opening isn't planar.
+// Fails if an opening isn't planar.
 HRESULT ZEOQDPolyBodyCloseTopExt::FindOpenings(const ZEOBody& borders, std::vector<Opening>& openings) {
-  bool arePlanar = true;
+  ZEOWire* notPlanar = nullptr;
   for (ZEODomain* domain : borders.GetDomains(1)) {
     auto& border = static_cast<ZEOWire&>(*domain);
     ZEOMathPlane plane;
     ZEOPlane* surface = nullptr;
-    arePlanar = FindPlane(border, plane, surface);
-    if (!arePlanar) break;
+    if (!FindPlane(border, plane, surface)) {
+      notPlanar = &border;
+      break;
+    }
     auto opening = std::ranges::find_if(openings, [&](const Opening& other) { return IsInPlane(border, other.plane); });
     if (opening == openings.end()) {
       opening = openings.insert(opening, {plane, nullptr, {}, static_cast<int>(openings.size()) + 1});
@@ -384,10 +393,10 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FindOpenings(const ZEOBody& borders, std::vect
     opening->borders.Append(&border);
   }
   Trace() << "nFB " << borders.GetNbDomains() << "\n";
-  Trace() << "AllPlanFB " << int(arePlanar) << "\n";
+  Trace() << "AllPlanFB " << int(!notPlanar) << "\n";
   Trace() << "nMPdiff " << int(openings.size()) << "\n";
   for (const Opening& opening : openings) TraceOpening("resume", opening);
-  return arePlanar ? S_OK : Fail("TopOpInCloseNonPlanarOpening", "ZEOTopologicalOperators");
+  return notPlanar ? FailAtOpening({notPlanar}, "TopOpInCloseNonPlanarOpening") : S_OK;
 }
 
 bool ZEOQDPolyBodyCloseTopExt::FindPlane(ZEOWire& border, ZEOMathPlane& plane, ZEOPlane*& surface) const {
@@ -558,7 +567,7 @@ HRESULT ZEOQDPolyBodyCloseTopExt::FindNests(const Opening& opening, const std::v
       return around.second % 2 == 1 && shellsOfNests.contains({around.first, face.shell});
     });
   };
-  return std::ranges::any_of(faces, isFilled) ? FailAtOpening() : S_OK;
+  return std::ranges::any_of(faces, isFilled) ? FailAtOpening(opening.borders) : S_OK;
 }
 
 // Returns a planar body whose faces use the border edges.
@@ -580,7 +589,7 @@ ZEOBody* ZEOQDPolyBodyCloseTopExt::FillOpening(Opening& opening, const ZEOListPt
   fill->EnableKeepEdges();
   fill->SetPartitionOrientation(1);
   if (TrySubOperator(fill, start, end) != S_OK) {
-    if (!HasBeenInterrupted()) FailAtOpening();
+    if (!HasBeenInterrupted()) FailAtOpening(nest);
     return nullptr;
   }
   InsertJournalOf(fill);

@@ -4,6 +4,7 @@
 
 #include "QDPolyBodyServices/ZEOQDPolyAdvancedToolKit.h"
 #include "ZEOGeometricObjects/ZEOGeometryObjects.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "support/OperatorTest.h"
@@ -22,7 +23,8 @@ class ZEOQDPolyBodyCloseTopOperTest : public support::OperatorTest {
     ZEOQDPolyBodyCloseTopOper* oper = ZEOCreatePolyBodyCloseTopOper(factory.Get(), NewTopData(), body);
     if (tolerance > 0) oper->SetToleranceValue(tolerance);
     ZEOBody* result = Run(oper);
-    EXPECT_TRUE(result || factory->GetNbObjects() == nbObjects) << "nothing stays of a failed run";
+    ZEOQDPolyRemoveLocations(error.Get());
+    EXPECT_TRUE(result || factory->GetNbObjects() == nbObjects) << "nothing else stays of a failed run";
     return result;
   }
 

@@ -367,6 +367,14 @@ TEST_F(ErrorTexts, TellTheReason) {
          return ZEOCreatePolyBodyCloseTopOper(made, nullptr, Skin(both));
        },
        "Closing of a body failed: The bodies shown do not fit together.", true},
+      {"a lid for a bent opening",
+       [&] {
+         Triangles cup = MakeCube(4);
+         cup.corners.resize(10);
+         cup.points[7].SetCoord(0, 3);
+         return ZEOCreatePolyBodyCloseTopOper(made, nullptr, Skin(cup));
+       },
+       "An opening is not planar.", true},
       {"walls that enclose no room",
        [&] { return ZEOCreatePoly3DPartitionTopOper(made, nullptr, Skin(MakeWall(0, 0, 5))); }, "No cavity was found."},
       {"panels between open wires",
