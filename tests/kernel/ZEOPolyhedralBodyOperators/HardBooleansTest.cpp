@@ -131,13 +131,19 @@ TEST(HardBooleans, LeaveNoPartOfAContact) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 560 + 2 + 4 * (end - start), 1e-3) << i;
   }
-  // If the sides coincide only in part, edges beside the contact get new points.
-  for (int i = 0; i < 10; ++i) {
+  // If the sides coincide only in part, edges beside the contact get new points. Files with six digits leave small gaps
+  // there.
+  for (int i = 0; i < 20; ++i) {
     const ZEOMathVector axis = random.Direction();
     const double angle = random.Real(0, 6);
-    const Body boxes =
-                   MakePolyBody(MakeBox({0, 4, 2}, {4, 5, 5}).Append(MakeBox({1, 3, 4}, {3, 4, 5})).Turn(axis, angle)),
-               other = MakePolyBody(MakeBox({2, 3, 2}, {5, 4, 4}).Turn(axis, angle));
+    const auto make = [&](Triangles mesh) {
+      for (ZEOMathPoint& point : mesh.Turn(axis, angle).points) {
+        for (int k = 0; k < 3 && i % 2 == 1; ++k) point.SetCoord(k, std::round(1e5 * point.GetCoord(k)) / 1e5);
+      }
+      return MakePolyBody(mesh);
+    };
+    const Body boxes = make(MakeBox({0, 4, 2}, {4, 5, 5}).Append(MakeBox({1, 3, 4}, {3, 4, 5}))),
+               other = make(MakeBox({2, 3, 2}, {5, 4, 4}));
     const Body result = CombineAll(boxes, other)[2];
     ASSERT_TRUE(result);
     EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 44, 1e-3) << i;

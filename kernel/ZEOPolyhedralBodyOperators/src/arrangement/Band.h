@@ -47,6 +47,7 @@ struct Operand {
   bool isSurface = false;  // its lumps meet if they cross, and where something else is near
   bool isTool = false;     // only determines where others end
   int firstVertex = 0;     // the positions before it are empty
+  double rounding = 0;     // in tolerances: how far its coordinates may be off
   bool mayMeetItself = false;
   bool isCutByItself = false;   // is cut where it passes through itself; with `mayMeetItself` it also snaps to itself
   bool keepsCorners = false;    // its vertices are not merged with each other, however near they are
@@ -68,8 +69,8 @@ struct Operand {
   }
   int GetLump(int triangle) const { return cell[GetCell(triangle)].lump; }
   // Returns, in tolerances, how near its own parts have to be to meet. An operand that is cut keeps small gaps and
-  // overlaps.
-  double GetOwnReach() const { return isTool || mayMeetItself ? 1 : Limits::SamePlace; }
+  // overlaps, unless they may come from rounding.
+  double GetOwnReach() const { return isTool || mayMeetItself ? 1 : std::max(Limits::SamePlace, rounding); }
 };
 
 // A triangle of an operand on which a triangle of the arrangement lies. `sign` is -1 if they face opposite ways.

@@ -136,6 +136,8 @@ std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<c
 // Returns whether triangles near other lumps cross. In solids, a line in common is enough.
 bool HaveContacts(const Operand& operand, double margin, std::span<const int> near) {
   const double reach = operand.GetOwnReach() * margin;
+  // Where parts only touch in a corner, slanting bars are within reach as well.
+  const double length = operand.isTool ? margin : std::max(margin, 10 * reach);
   const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
   const auto getCorners = [&](int i) {
     Checks::Corners corners;
@@ -160,7 +162,7 @@ bool HaveContacts(const Operand& operand, double margin, std::span<const int> ne
     if (hasContact) return;
     const Checks::Corners one = getCorners(i), two = getCorners(j);
     if (Checks::AreApart(one, two, reach)) return;
-    const auto haveCommonLine = [&] { return HasBarOn(one, two, reach, margin) || HasBarOn(two, one, reach, margin); };
+    const auto haveCommonLine = [&] { return HasBarOn(one, two, reach, length) || HasBarOn(two, one, reach, length); };
     if (!operand.isSurface) {
       if (haveCommonLine() || DoCross(one, two, margin)) hasContact = true;
       return;
