@@ -76,7 +76,8 @@ class Solid {
     if (cells->nbShells == 1) return around;
     ZEOMathBox all;
     for (const ZEOMathPoint& point : mesh.points) all.Add(point);
-    ZEOPolySkinNesting nesting(1e-12 * all.GetLow().DistanceTo(all.GetHigh()));
+    // Shells that touch overlap a little if their coordinates have few digits.
+    ZEOPolySkinNesting nesting(1e-4 * all.GetLow().DistanceTo(all.GetHigh()));
     std::vector<ZEORef<ZEOIPolyMesh>> skins;
     std::vector<ZEOMathBox> boxes;
     ForEachPart(mesh, cells->nbShells, _shellOf, [&](int shell, ZEOIPolyMesh& skin, const std::vector<int>&) {
@@ -91,8 +92,10 @@ class Solid {
       const auto mayEnclose = [&](const ZEOMathBox& box) { return box.IsContaining(boxes[inner], 0.0); };
       tree.ForEach(mayEnclose, [&](int place) {
         const int outer = shellAt[place];
-        if (outer != inner && mayEnclose(boxes[outer]) && nesting.IsEnclosing({{outer, 1}}, inner) == S_OK)
-          around[inner].push_back(outer);
+        if (outer == inner || !mayEnclose(boxes[outer])) return;
+        HRESULT code = nesting.IsEnclosing({{outer, 1}}, inner);
+        if (code < 0) code = nesting.IsEnclosingExactly({{outer, 1}}, inner);
+        if (code == S_OK) around[inner].push_back(outer);
       });
     }
     return around;

@@ -123,6 +123,14 @@ TEST_F(Polyhost, SolidsWrittenWallToWallAreOne) {
     WriteObjFile(folder / "pair.obj", MakeCube(10).Append(second.Move(10, 0, 0)));
     EXPECT_THAT(Run("boolean removal pair.obj box.obj").text, StartsWith("result: volume 1750 "));
   }
+  // With few digits, the walls overlap a little.
+  Triangles pair = MakeBox({0, 0, 0}, {6, 4, 5}).Append(MakeBox({2, -1, 1}, {3, 0, 5}));
+  for (ZEOMathPoint& p : pair.Turn({1, 2, 3}, 0.6).points) {
+    for (int k = 0; k < 3; ++k) p.SetCoord(k, std::round(1e5 * p.GetCoord(k)) / 1e5);
+  }
+  WriteObjFile(folder / "pair.obj", pair);
+  ASSERT_EQ(Run("boolean union pair.obj far.obj -o result.obj").code, 0);
+  EXPECT_NEAR(ReadObjFile(folder / "result.obj").GetVolume(), 1624, 0.1);
 }
 
 // The lid touches the frame only in the edges around its opening.
