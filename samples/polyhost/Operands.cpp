@@ -121,7 +121,7 @@ double ChooseResolution(const Operand& first, const Operand& second) {
   double diagonal = 0;
   for (const ZEOMathBox& box : {GetBox(first.mesh), GetBox(second.mesh)})
     diagonal = std::max(diagonal, box.GetLow().DistanceTo(box.GetHigh()));
-  return std::min(0.001, 1e-6 * diagonal);
+  return std::min(0.001, 1e-5 * diagonal);
 }
 
 Operand ReadOperand(const std::string& path) {

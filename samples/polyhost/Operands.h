@@ -13,7 +13,8 @@ struct Operand {
 // Largest absolute value of a coordinate, independent of the resolution.
 constexpr double ModelSize = 1e6;
 
-// Returns 0.001, or a millionth of the larger diagonal if that is smaller, as for models in metres.
+// Returns 0.001, or a hundred thousandth of the larger diagonal if that is smaller, as for models in metres. Files with
+// six digits aren't more precise.
 double ChooseResolution(const Operand& first, const Operand& second);
 
 // Reads a file, and checks that its mesh is closed. Like the next function, it throws support::ObjError, which names

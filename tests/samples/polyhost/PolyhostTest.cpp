@@ -15,6 +15,7 @@
 #include <memory>
 #include <numbers>
 #include <sstream>
+#include <tuple>
 
 #include "ZEOGeometricObjects/ZEOKVXReplay.h"
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
@@ -123,14 +124,17 @@ TEST_F(Polyhost, SolidsWrittenWallToWallAreOne) {
     WriteObjFile(folder / "pair.obj", MakeCube(10).Append(second.Move(10, 0, 0)));
     EXPECT_THAT(Run("boolean removal pair.obj box.obj").text, StartsWith("result: volume 1750 "));
   }
-  // With few digits, the walls overlap a little.
-  Triangles pair = MakeBox({0, 0, 0}, {6, 4, 5}).Append(MakeBox({2, -1, 1}, {3, 0, 5}));
-  for (ZEOMathPoint& p : pair.Turn({1, 2, 3}, 0.6).points) {
-    for (int k = 0; k < 3; ++k) p.SetCoord(k, std::round(1e5 * p.GetCoord(k)) / 1e5);
+  // With six digits, the walls overlap a little.
+  for (const auto& [size, digit, angle] : {std::tuple(1.0, 1e-5, 0.6), {5.0, 1e-4, 1.5}}) {
+    Triangles pair = MakeBox({0, 0, 0}, {6 * size, 4 * size, 5 * size});
+    pair.Append(MakeBox({2 * size, -size, size}, {3 * size, 0, 5 * size}));
+    for (ZEOMathPoint& p : pair.Turn({1, 2, 3}, angle).points) {
+      for (int k = 0; k < 3; ++k) p.SetCoord(k, std::round(p.GetCoord(k) / digit) * digit);
+    }
+    WriteObjFile(folder / "pair.obj", pair);
+    EXPECT_EQ(Run("boolean union pair.obj far.obj -o result.obj").code, 0) << size;
+    EXPECT_NEAR(ReadObjFile(folder / "result.obj").GetVolume(), 1500 + 124 * size * size * size, 0.1);
   }
-  WriteObjFile(folder / "pair.obj", pair);
-  ASSERT_EQ(Run("boolean union pair.obj far.obj -o result.obj").code, 0);
-  EXPECT_NEAR(ReadObjFile(folder / "result.obj").GetVolume(), 1624, 0.1);
 }
 
 // The lid touches the frame only in the edges around its opening.
