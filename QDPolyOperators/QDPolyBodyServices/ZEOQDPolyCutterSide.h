@@ -12,7 +12,7 @@
 class ZEOBody;
 class ZEOFace;
 class ZEOSoftwareConfiguration;
-struct ZEOPolyMeshView;
+struct ZEOQDPolyOrientedCells;
 
 // Which side of a cutting object is 1, and which is -1, in all operators.
 //
@@ -50,8 +50,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
   ZEOQDPolyCutterSide(const ZEOMathPlane& plane, double resolution) : _Plane(plane), _Resolution(resolution) {}
   // Sides of a polyhedral body: of shells or volumes, or of wires on `support`, which is null otherwise. The bodies
   // must not change meanwhile. By default, the resolution of the factory is used.
-  ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration,
-                      double resolution = 0.0);
+  ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration&, double resolution = 0.0);
   // Sides of one polyhedral face, with its orientation in the body. Much faster than the whole body, for points whose
   // nearest point is inside the face.
   ZEOQDPolyCutterSide(const ZEOFace& face, short orientation);
@@ -91,8 +90,8 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
     mutable ZEOBoxTree _Tree;
     mutable int _NbQuestions = 0;
   };
-  static std::vector<Elements::Element> GetTriangles(ZEOBody& body, ZEOSoftwareConfiguration& configuration);
-  static std::vector<Elements::Element> GetTriangles(const ZEOPolyMeshView& mesh, int orientation);
+  static std::vector<Elements::Element> GetTriangles(const ZEOQDPolyOrientedCells& faces);
+  static void AddTriangles(const ZEOFace& face, int orientation, std::vector<Elements::Element>& triangles);
   static std::vector<Elements::Element> GetBars(const ZEOBody& body);
 
   std::optional<ZEOMathPlane> _Plane;

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 #include <numbers>
 
-#include "WQ2CLAMP/ZEOKVXUnknown.h"
+#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
@@ -13,28 +12,35 @@
 #include "ZEOPolyhedralInterfaces/ZEOIPolyCurve.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
 #include "ZEOPolyhedralMathematics/ZEOPolyMathGeoDistanceUtil.h"
-#include "ZEOPolyhedralObjects/ZEOPolyCompactMeshConst.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOTopologicalObjects/ZEOTopMathEvalToolKit.h"
-#include "conversion/ZEOQDPolyMeshFromBodyConverter.h"
 
 short ZEOQDPolyGetKernelSide(const ZEOBody& cutter, short side) {
   return static_cast<short>(cutter.IsHomogeneous(1) ? -side : side);
 }
 
-ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration& configuration,
+// Returns the faces of all shells. Walls inside the matter are left out, since both of their sides are inside.
+static ZEOQDPolyOrientedCells GetFaces(const ZEOBody& body) {
+  ZEOQDPolyOrientedCells faces;
+  for (const ZEODomain* shell : body.GetDomains(2)) {
+    if (shell->GetLocation() != ZEOLocationInside) faces.Append(*shell);
+  }
+  return faces;
+}
+
+ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration&,
                                          double resolution)
     : _IsOnSupport(support != nullptr),
       _Resolution(resolution > 0.0 ? resolution : cutter.GetContainer()->GetTolerance().GetResolution()) {
-  _Cutter.Set(support ? GetBars(cutter) : GetTriangles(cutter, configuration));
-  if (support) _Support.Set(GetTriangles(*support, configuration));
+  _Cutter.Set(support ? GetBars(cutter) : GetTriangles(GetFaces(cutter)));
+  if (support) _Support.Set(GetTriangles(GetFaces(*support)));
 }
 
 ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(const ZEOFace& face, short orientation)
     : _Resolution(face.GetContainer()->GetTolerance().GetResolution()) {
-  short onSurface = 1;
-  const ZEOGeoPolySurface* surface = face.GetPolySurface(&onSurface);
-  if (surface) _Cutter.Set(GetTriangles(surface->GetMesh()->GetView(), orientation * onSurface));
+  std::vector<Elements::Element> triangles;
+  AddTriangles(face, orientation, triangles);
+  _Cutter.Set(std::move(triangles));
 }
 
 short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point, double* distance) const {
@@ -186,26 +192,25 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
 // Elements of bodies
 
 // The triangles face in the direction of the oriented normals.
-auto ZEOQDPolyCutterSide::GetTriangles(ZEOBody& body, ZEOSoftwareConfiguration& configuration)
-    -> std::vector<Elements::Element> {
-  const std::unique_ptr<ZEOQDPolyMeshFromBodyConverter> converter(ZEOCreateZEOQDPolyMeshFromBodyConverter(
-      *ZEOGeoPolyFactory::GetPolyFactory(body.GetContainer()), configuration, body));
-  ZEOPolyCompactMeshConst* made = nullptr;
-  converter->SetMeshOrientation(1);
-  if (converter->Run(made) < 0) return {};
-  const ZEORef mesh(made);
-  return GetTriangles(mesh->GetView(), 1);
-}
-
-auto ZEOQDPolyCutterSide::GetTriangles(const ZEOPolyMeshView& mesh, int orientation) -> std::vector<Elements::Element> {
+auto ZEOQDPolyCutterSide::GetTriangles(const ZEOQDPolyOrientedCells& faces) -> std::vector<Elements::Element> {
   std::vector<Elements::Element> triangles;
-  triangles.reserve(mesh.count);
-  for (int k = 0; k < mesh.count; ++k) {
-    auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
-    if (orientation < 0) std::swap(a, b);
-    triangles.push_back({mesh.position[a], mesh.position[b], mesh.position[c]});
+  for (int i = 1; i <= faces.Size(); ++i) {
+    AddTriangles(static_cast<const ZEOFace&>(*faces.cells[i]), faces.orientations[i], triangles);
   }
   return triangles;
+}
+
+void ZEOQDPolyCutterSide::AddTriangles(const ZEOFace& face, int orientation,
+                                       std::vector<Elements::Element>& triangles) {
+  short onSurface = 1;
+  const ZEOGeoPolySurface* surface = face.GetPolySurface(&onSurface);
+  if (!surface) return;
+  const ZEOPolyMeshView mesh = surface->GetMesh()->GetView();
+  for (int k = 0; k < mesh.count; ++k) {
+    auto [a, b, c] = mesh.GetVertices(mesh.GetTriangleId(k));
+    if (orientation * onSurface < 0) std::swap(a, b);
+    triangles.push_back({mesh.position[a], mesh.position[b], mesh.position[c]});
+  }
 }
 
 // The bars run in the direction of the wires.

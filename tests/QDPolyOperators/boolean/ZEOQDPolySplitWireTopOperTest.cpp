@@ -66,6 +66,8 @@ TEST_F(SplitWire, KeepsASide) {
        2 + 3 + 1, 1 + 2},
       {"volume in whose side they cross", MakeWires({{0, -2, 2}, {0, 6, 2}}, {{-3, 2, 2}, {6, 2, 2}}), cube, nullptr,
        false, 4 + 4, 4 + 5},
+      {"volume with a wall in its matter", MakeWire(factory, {{1.5, 0.5, -1}, {1.5, 0.5, 1}}), MakeFilledCube(factory),
+       nullptr, false, 2, 0},
       {"volume that it grazes", grazing, cube, nullptr, false, 1 * root2 + 1 + 2 * root3,
        1 * root2 + 1 + root3 + root3 + root3},
       {"shell", through, MakeWall(1.5), nullptr, false, 2.5 + 1, 5.5 + 1},
