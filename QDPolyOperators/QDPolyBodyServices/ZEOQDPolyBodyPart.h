@@ -32,8 +32,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   void SetPlace(const ZEOMathPlane& plane, double margin);
   // Selects whole faces whose boxes are close to the bars of wires, or to single points.
   void SetPlace(const ZEOBody& wires, double margin);
-  // Also selects all other faces of the near shells if some of these shells may touch: only complete shells show what
-  // they enclose.
+  // Also selects all other faces of the near shells and volumes if some of these shells may touch: only complete ones
+  // show what they enclose.
   void CompleteShells();
   // Keeps only those near faces of both parts that are close to a near face of the other part.
   static void KeepNeighbours(ZEOQDPolyBodyPart& one, ZEOQDPolyBodyPart& other, double margin);

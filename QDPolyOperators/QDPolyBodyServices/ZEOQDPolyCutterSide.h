@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "QDPolyBodyServices/ZEOQDPolyDomainNesting.h"
 #include "WQ2CLAMP/ZEOColl.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathPoint.h"
@@ -12,7 +13,6 @@
 class ZEOBody;
 class ZEOFace;
 class ZEOSoftwareConfiguration;
-struct ZEOQDPolyOrientedCells;
 
 // Which side of a cutting object is 1, and which is -1, in all operators.
 //
@@ -75,10 +75,9 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
    public:
     using Element = std::array<ZEOMathPoint, 3>;
 
-    void Set(std::vector<Element> elements);
+    void Set(std::vector<Element> elements) { _Elements = std::move(elements); }
     // Finds the nearest point, and the direction there: the sum of the normals of all triangles around it, weighted by
-    // their angles, or of the directions of all bars. Where closed shells touch, the normals cancel each other. Both
-    // sides are inside there, so the direction is the one to `point`, or the opposite one if the shells face outwards.
+    // their angles, or of the directions of all bars.
     double FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place, ZEOMathVector& direction) const;
 
    private:
@@ -86,18 +85,19 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
 
     // Sorted into a tree only after some questions: for a few, looking at all elements is faster.
     mutable std::vector<Element> _Elements;
-    double _Volume = 0;  // six times the volume that the triangles enclose, negative if they face inwards
     mutable ZEOBoxTree _Tree;
     mutable int _NbQuestions = 0;
   };
-  static std::vector<Elements::Element> GetTriangles(const ZEOQDPolyOrientedCells& faces);
+  static std::vector<Elements::Element> GetTriangles(const ZEOBody& body);
   static void AddTriangles(const ZEOFace& face, int orientation, std::vector<Elements::Element>& triangles);
   static std::vector<Elements::Element> GetBars(const ZEOBody& body);
+  double FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place, ZEOMathVector& direction) const;
 
   std::optional<ZEOMathPlane> _Plane;
   Elements _Cutter, _Support;
   bool _IsOnSupport = false;
   double _Resolution;
+  mutable std::optional<ZEOQDPolyDomainNesting> _Skins;  // one for each shell, unless one is open
 };
 
 // Returns the points along consecutive edges in these orientations, each once. Exact edges get enough points to show

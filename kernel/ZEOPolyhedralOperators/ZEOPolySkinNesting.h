@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "WQ2CLAMP/ZEOKVXUnknown.h"
 #include "WQ2CLAMP/ZEOTypes.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOPolyhedralInterfaces/ZEOIPolyMesh.h"
@@ -20,11 +21,12 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
 
   // Adds an empty skin and returns its number, from 0.
   int AddSkin();
-  // Adds triangles to the last skin. With orientation -1 they count as reversed. The mesh must exist and stay unchanged
-  // as long as this object.
+  // Adds triangles to the last skin. With orientation -1 they count as reversed. The mesh must stay unchanged as long
+  // as this object exists.
   void AddMesh(const ZEOIPolyMesh& mesh, short orientation);
   void AddPoint(const ZEOMathPoint& point);
 
+  int GetNbSkins() const { return static_cast<int>(_skins.size()); }
   const ZEOMathBox& GetBox(int skin) const { return _skins[skin].box; }
 
   // Skins that together form a closed surface; the orientation is 1, or -1 for reversed skins.
@@ -46,6 +48,9 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   // For a skin that is nowhere farther from the surface than the resolution: here it only touches where it lies exactly
   // on the surface.
   HRESULT IsEnclosingExactly(const Surface& surface, int skin) { return IsEnclosing(surface, skin, 0); }
+  // Returns how often the skin winds around the point: 1 inside a closed skin whose triangles face outwards, -1 if they
+  // face inwards. Returns 0 on the skin.
+  int GetNbWindings(int skin, const ZEOMathPoint& point);
   // Returns whether both closed skins enclose some common matter. Only tests many positions on the skins, so a small
   // common part may be missed.
   bool AreOverlapping(int one, int other);
@@ -57,6 +62,7 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   };
   // The triangles of one mesh. Within the skin, their numbers begin with `first`.
   struct Part {
+    ZEORef<const ZEOIPolyMesh> mesh;
     ZEOPolyMeshView view;
     int orientation;
     int first;

@@ -169,7 +169,7 @@ void ZEOQDPolyBodyPart::CompleteShells() {
   if (!MayTouch(boxes, shells, _Body.GetContainer()->GetTolerance().GetResolution())) return;
   _Excerpts.clear();
   for (Shell& shell : _Shells) {
-    if (shell.near.empty()) continue;
+    if (shell.volume ? !IsNear(*shell.volume) : shell.near.empty()) continue;
     shell.near.resize(shell.shell->GetNbCells());
     std::iota(shell.near.begin(), shell.near.end(), 1);
   }

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "QDPolyBodyServices/ZEOQDPolyOrientedCells.h"
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOGeometricObjects/ZEOGeoPolyCurve.h"
 #include "ZEOGeometricObjects/ZEOGeoPolySurface.h"
@@ -19,21 +18,31 @@ short ZEOQDPolyGetKernelSide(const ZEOBody& cutter, short side) {
   return static_cast<short>(cutter.IsHomogeneous(1) ? -side : side);
 }
 
-// Returns the faces of all shells. Walls inside the matter are left out, since both of their sides are inside.
-static ZEOQDPolyOrientedCells GetFaces(const ZEOBody& body) {
-  ZEOQDPolyOrientedCells faces;
-  for (const ZEODomain* shell : body.GetDomains(2)) {
-    if (shell->GetLocation() != ZEOLocationInside) faces.Append(*shell);
+// Returns all shells except for walls inside the matter, since both of their sides are inside.
+static ZEOListPtrZEODomain GetSkins(const ZEOBody& body) {
+  ZEOListPtrZEODomain skins;
+  for (ZEODomain* shell : body.GetDomains(2)) {
+    if (shell->GetLocation() != ZEOLocationInside) skins.Append(shell);
   }
-  return faces;
+  return skins;
 }
 
 ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration&,
                                          double resolution)
     : _IsOnSupport(support != nullptr),
       _Resolution(resolution > 0.0 ? resolution : cutter.GetContainer()->GetTolerance().GetResolution()) {
-  _Cutter.Set(support ? GetBars(cutter) : GetTriangles(GetFaces(cutter)));
-  if (support) _Support.Set(GetTriangles(GetFaces(*support)));
+  if (support) {
+    _Cutter.Set(GetBars(cutter));
+    _Support.Set(GetTriangles(*support));
+    return;
+  }
+  _Cutter.Set(GetTriangles(cutter));
+  const auto isOpen = [](const ZEODomain* domain) {
+    return domain->GetDimension() == 2 && !static_cast<const ZEOShell*>(domain)->IsClosed();
+  };
+  if (std::ranges::any_of(cutter.GetDomains(), isOpen)) return;
+  _Skins.emplace(_Resolution);
+  for (const ZEODomain* shell : GetSkins(cutter)) _Skins->AddDomain(*shell);
 }
 
 ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(const ZEOFace& face, short orientation)
@@ -51,7 +60,7 @@ short ZEOQDPolyCutterSide::GetSide(const ZEOMathPoint& point, double* distance) 
   }
   ZEOMathPoint place;
   ZEOMathVector direction;
-  const double nearest = _Cutter.FindNearest(point, place, direction);
+  const double nearest = FindNearest(point, place, direction);
   if (distance) *distance = nearest;
   if (nearest <= _Resolution) return 0;
   if (_IsOnSupport) {
@@ -67,7 +76,7 @@ double ZEOQDPolyCutterSide::GetHeight(const ZEOMathPoint& point) const {
   if (_Plane) return (point - _Plane->GetOrigin()) * _Plane->GetNormal();
   ZEOMathPoint place;
   ZEOMathVector normal;
-  _Cutter.FindNearest(point, place, normal);
+  FindNearest(point, place, normal);
   normal.Normalize();
   return (point - place) * normal;
 }
@@ -76,7 +85,7 @@ ZEOMathVector ZEOQDPolyCutterSide::GetNormal(const ZEOMathPoint& point) const {
   if (_Plane) return _Plane->GetNormal();
   ZEOMathPoint place;
   ZEOMathVector normal;
-  _Cutter.FindNearest(point, place, normal);
+  FindNearest(point, place, normal);
   return normal;
 }
 
@@ -116,12 +125,25 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
 // ---------------------------------------------------------------------------------------------------------------------
 // The nearest element
 
-void ZEOQDPolyCutterSide::Elements::Set(std::vector<Element> elements) {
-  _Elements = std::move(elements);
-  for (const auto& [a, b, c] : _Elements) {
-    const ZEOMathPoint& origin = _Elements[0][0];
-    _Volume += (a - origin) * ((b - origin) ^ (c - origin));
+// Where closed skins touch, the normals of both cancel each other, and with rounded coordinates the nearest triangle may
+// belong to the wrong one. So the skins around the point tell the side. If they face opposite ways, the smallest decides.
+double ZEOQDPolyCutterSide::FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place,
+                                        ZEOMathVector& direction) const {
+  const double distance = _Cutter.FindNearest(point, place, direction);
+  if (!_Skins || distance <= _Resolution) return distance;
+  int nbWindings = 0, ofSmallest = 0;
+  double smallest = HUGE_VAL;
+  for (int skin = 0; skin < _Skins->GetNbSkins(); ++skin) {
+    const int ofSkin = _Skins->GetBox(skin).IsContaining(point, 0.0) ? _Skins->GetNbWindings(skin, point) : 0;
+    if (ofSkin == 0) continue;
+    nbWindings += ofSkin;
+    const double volume = std::fabs(_Skins->GetVolume({{skin, 1}}));
+    if (volume < smallest) ofSmallest = ofSkin;
+    smallest = std::min(smallest, volume);
   }
+  if (nbWindings == 0) nbWindings = ofSmallest;
+  if (nbWindings != 0) direction = nbWindings * (point - place);
+  return distance;
 }
 
 void ZEOQDPolyCutterSide::Elements::BuildTree() const {
@@ -167,10 +189,9 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
     return a + foot.weights[1] * (b - a) + foot.weights[2] * (c - a);
   };
   place = getPlace(nearest);
+  const double apart = slack + std::sqrt(slack * best);  // points at the same distance, apart from rounding errors
   for (const Foot& foot : feet) {
-    if (foot.square > getReach(nearest.square) || getPlace(foot).DistanceTo(place) > slack * (1 + std::sqrt(best))) {
-      continue;
-    }
+    if (foot.square > getReach(nearest.square) || getPlace(foot).DistanceTo(place) > apart) continue;
     const auto& corner = _Elements[foot.element];
     ZEOMathVector normal = (corner[1] - corner[0]) ^ (corner[2] - corner[0]);
     if (corner[1] == corner[2]) normal = corner[1] - corner[0];
@@ -183,8 +204,6 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
     }
     direction = direction + angle * normal;
   }
-  constexpr double Least = 1e-6;  // shorter sums are rounding errors
-  if (direction.Norm() < Least && _Volume != 0) direction = (_Volume < 0 ? 1.0 : -1.0) * (point - place);
   return std::sqrt(nearest.square);
 }
 
@@ -192,10 +211,12 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
 // Elements of bodies
 
 // The triangles face in the direction of the oriented normals.
-auto ZEOQDPolyCutterSide::GetTriangles(const ZEOQDPolyOrientedCells& faces) -> std::vector<Elements::Element> {
+auto ZEOQDPolyCutterSide::GetTriangles(const ZEOBody& body) -> std::vector<Elements::Element> {
   std::vector<Elements::Element> triangles;
-  for (int i = 1; i <= faces.Size(); ++i) {
-    AddTriangles(static_cast<const ZEOFace&>(*faces.cells[i]), faces.orientations[i], triangles);
+  for (const ZEODomain* skin : GetSkins(body)) {
+    for (const auto& [face, orientation] : skin->GetOrientedCells()) {
+      AddTriangles(static_cast<const ZEOFace&>(*face), orientation, triangles);
+    }
   }
   return triangles;
 }

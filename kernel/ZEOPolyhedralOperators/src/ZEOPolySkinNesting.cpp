@@ -27,7 +27,7 @@ int ZEOPolySkinNesting::AddSkin() {
 
 void ZEOPolySkinNesting::AddMesh(const ZEOIPolyMesh& mesh, short orientation) {
   Skin& skin = _skins.back();
-  Part part = {mesh.GetView(), orientation, skin.nbTriangles, {}};
+  Part part = {ZEORef<const ZEOIPolyMesh>::Share(&mesh), mesh.GetView(), orientation, skin.nbTriangles, {}};
   if (skin.nbTriangles == 0 && _skins.size() == 1 && part.view.count > 0) _origin = part.GetTriangle(0).corners[0];
   const auto [entry, isNew] = _measures.try_emplace(&mesh);
   Measure& measure = entry->second;
@@ -102,6 +102,11 @@ HRESULT ZEOPolySkinNesting::IsEnclosing(const Surface& surface, int skin, double
     if (isFree) return nbWindings != 0 ? S_OK : S_FALSE;
   }
   return E_FAIL;
+}
+
+int ZEOPolySkinNesting::GetNbWindings(int skin, const ZEOMathPoint& point) {
+  int nbWindings = 0;
+  return CountWindings({point, nullptr}, 0, _skins[skin], nbWindings) ? nbWindings : 0;
 }
 
 bool ZEOPolySkinNesting::AreOverlapping(int one, int other) {

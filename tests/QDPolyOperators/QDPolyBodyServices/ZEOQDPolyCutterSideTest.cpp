@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <random>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
@@ -17,16 +18,22 @@ namespace {
 const ZEORef<ZEOSoftwareConfiguration> configuration(GetKVXSoftwareConfiguration(ZEOKVXDefaultLevel));
 
 // Around sharp edges and corners, the normal of the nearest triangle alone would give the wrong side, and so it would
-// where two boxes touch.
+// where two boxes touch, or overlap by less than the resolution because their coordinates are rounded.
 TEST(ZEOQDPolyCutterSide, TellsTheInsideOfVolumes) {
   const Factory factory;
   std::mt19937 random(1);
   const auto pick = [&] { return random() / 4294967296.0 * 8 - 4; };
   const Triangles spike = MakePrism({{-3, -3, 0}, {3, -2.8, 0}, {-2.9, -2.6, 0}, {-2.8, 3, 0}}, 1);
   const Triangles boxes = MakeBox({-3, -2, -2}, {0, 2, 2}).Append(MakeBox({0, -2, -2}, {3, 2, 2})).Turn({1, 2, 3}, 0.5);
-  for (const Triangles& shape : {MakeCube(4), MakeTorus(3, 1, 9, 5), spike, boxes}) {
+  Triangles rounded = boxes;
+  for (ZEOMathPoint& corner : rounded.points) {
+    for (int axis = 0; axis < 3; ++axis) corner.SetCoord(axis, std::round(1e4 * corner.GetCoord(axis)) / 1e4);
+  }
+  for (const Triangles& shape : {MakeCube(4), MakeTorus(3, 1, 9, 5), spike, boxes, rounded}) {
     const ZEOQDPolyCutterSide sides(*MakeBody(factory, shape), nullptr, *configuration);
-    ZEOBody* skins = MakeBody(factory, Triangles(shape).Invert(), Kind::Skin);
+    // A larger skin far away faces the other way.
+    const Triangles other = MakeBox({30, -9, -9}, {50, 9, 9});
+    ZEOBody* skins = MakeBody(factory, Triangles(shape).Invert().Append(other), Kind::Skin);
     const ZEOQDPolyCutterSide outward(*skins, nullptr, *configuration);
     const ZEORef<ZEOPolyBody> body = MakePolyBody(shape);
     for (int i = 0; i < 1000; ++i) {
