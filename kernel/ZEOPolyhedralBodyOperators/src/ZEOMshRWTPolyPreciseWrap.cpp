@@ -5,8 +5,8 @@
 //                     their points. What it can't reach is an alpha shape. Where it stops there are caps.
 //     Mouths and RoundMouths find what closes openings flush with their Surroundings, where a cap would lean.
 //  2. Curtains        are added where a gap between bodies may end at a room.
-//  3. The arrangement divides space by the bodies and by all of these. If that leaves a leak, it is repeated with a
-//                     larger tolerance.
+//  3. The arrangement divides space by the bodies and by all of these. If that leaves a leak, it is repeated with
+//                     another tolerance.
 //  4. WrapRule        merges what they divide needlessly, and distinguishes matter, cavities, gaps and the outside;
 //     BallInRoom      determines what is wider than a ball.
 //
@@ -28,6 +28,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOMshRWTPolyPreciseWrap.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <optional>
@@ -148,13 +149,16 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   return ArrangeTightly(enclosed);
 }
 
-// Arranges with growing tolerances, and keeps the arrangement that encloses most. Stops as soon as it encloses
+// Arranges with several tolerances, and keeps the arrangement that encloses most. Stops as soon as it encloses
 // `enclosed`.
 HRESULT ZEOMshRWTPolyPreciseWrap::ArrangeTightly(double enclosed) {
   double most = -1.0, progress = Closed;
-  // Caps fit exactly, but there is none where a surface is nearer than the resolution. Large tolerances tear caps off
-  // short bars and thin plates. A space that isn't tight loses its whole volume, which shows here.
-  for (const double tolerance : {0.01 * _resolution, 0.1 * _resolution, _resolution, 3 * _resolution}) {
+  // Only from the resolution on, rooms don't extend into the joints between parts that touch. But large tolerances tear
+  // caps off short bars and thin plates. A space that isn't tight loses its whole volume, which shows here. If a
+  // curtain is torn, nothing shows it, so the smallest tolerance comes first then.
+  std::array<double, 4> tolerances{_resolution, 0.1 * _resolution, 0.01 * _resolution, 3 * _resolution};
+  if (_ends) std::ranges::sort(tolerances);
+  for (const double tolerance : tolerances) {
     const double end = (progress + 100.0) / 2;  // there may be another step
     std::unique_ptr<ZEOPolyArrangement> arrangement = Arrange(tolerance, std::exchange(progress, end), end);
     if (!arrangement) {
@@ -164,7 +168,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::ArrangeTightly(double enclosed) {
     double volume = 0.0;
     for (int region = 1; region < arrangement->GetNbRegions(); ++region) volume += arrangement->GetVolume(region);
     if (volume <= most) continue;
-    if (most >= 0.0) ZEOTraceOtherWay("caps joined with the surfaces by a larger tolerance");
+    if (most >= 0.0) ZEOTraceOtherWay("caps joined with the surfaces by another tolerance");
     _arrangement = std::move(arrangement);
     most = volume;
     if (most >= enclosed) break;

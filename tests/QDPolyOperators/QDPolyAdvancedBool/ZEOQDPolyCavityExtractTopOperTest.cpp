@@ -505,6 +505,18 @@ TEST_F(CavityExtract, RoomsDontHangTogetherOverASlotBesideThem) {
   EXPECT_THAT(types, testing::Each(1));
 }
 
+// The partition ends half a resolution below the lid and above the floor. There is a hole in the lid.
+TEST_F(CavityExtract, RoomsDontHangTogetherOverJoints) {
+  ZEOListPtrZEOBody bodies =
+      MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 11}), MakeBox({1, 4, 9}, {2, 5, 12})));
+  bodies.Append(MakeBlock({4, 0, 0.0005}, {5, 10, 9.9995}));
+  ZEOQDPolyCavityExtractTopOper* oper = Create(bodies);
+  oper->SetOpeningSize(2);
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_THAT(GetVolumes(*result), Pointwise(DoubleNear(0.1), std::vector<double>{401, 500}));
+}
+
 TEST_F(CavityExtract, FlowIsWhatFlowBodiesLeaveOfTheRoom) {
   const auto makePlane = [&](double z) { return MakeInfinitePlane(ZEOMathPlane({1, 0, z}, ZEOMathK)); };
   ZEOListPtrZEOBody open = MakeRoom();
