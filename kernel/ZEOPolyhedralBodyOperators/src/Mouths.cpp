@@ -231,12 +231,13 @@ class FlatMouthFinder {
     const bool isBesideEnd = !std::ranges::all_of(places, &PlaneCut::Place::isAtBend);
     std::vector<char> isClosed(places.size());
     const ZEOMathPlane plane(_around.GetTriangle(openings.triangle)[0], _around.GetNormal(openings.triangle));
+    const ZEOMathBox room = GetRoom(isBesideEnd ? openings.box : openings.boxOfBends);
     PlaneCut plain(plane, _resolution);
-    _around.Cut(plane, GetRoom(isBesideEnd ? openings.box : openings.boxOfBends), plain);
+    _around.Cut(plane, room, plain);
     for (PlaneCut::Region& region : plain.FillAround(places)) {
       for (const PlaneCut::Place* place : region.places) isClosed[place - places.data()] = true;
       std::erase_if(region.places, [](const PlaneCut::Place* place) { return place->isAtBend; });
-      if (!region.places.empty()) AddPart(region);
+      if (!region.places.empty() && IsIn(room, region)) AddPart(region);
     }
     if (openings.bends.empty()) return;
 
@@ -257,6 +258,14 @@ class FlatMouthFinder {
   ZEOMathBox GetRoom(ZEOMathBox box) const {
     box.Inflate(WidestOpening * _radius);
     return box;
+  }
+
+  // Returns whether the region lies in the room. Only there all surfaces were cut: larger regions are enclosed by
+  // distant walls, and only if the boxes of these happen to reach into the room, as they do if the walls are oblique.
+  static bool IsIn(const ZEOMathBox& room, const PlaneCut::Region& region) {
+    const auto isInRoom = [&](const ZEOMathPoint& corner) { return room.IsContaining(corner) != 0; };
+    return std::ranges::all_of(region.triangles,
+                               [&](const Triangle& corners) { return std::ranges::all_of(corners, isInRoom); });
   }
 
   void AddPart(PlaneCut::Region& region) {

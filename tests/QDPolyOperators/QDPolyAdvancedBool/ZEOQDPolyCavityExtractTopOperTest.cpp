@@ -355,6 +355,13 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
                                                     MakeBox({0.5, 1.5, -20}, {0.75, 4.75, 20})))) {
     slotted.Append(MakeBody(factory, GetTriangles(*plate).Turn({1, 2, 3}, 0.7)));
   }
+  ZEOListPtrZEOBody filled =
+      MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10.5}, {11, 11, 11.5}), MakeBox({4, 4, 9}, {6, 6, 13})));
+  filled.Append(MakeBlock({1, 6, 0}, {4, 8, 9}));
+  ZEOListPtrZEOBody filledAndTurned;
+  for (const ZEOBody* part : filled) {
+    filledAndTurned.Append(MakeBody(factory, GetTriangles(*part).Turn(ZEOMathK, std::numbers::pi / 4)));
+  }
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   Triangles open = MakeBox({0, 0, 0}, {10, 10, 10});
   open.corners.resize(10);
@@ -459,6 +466,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a lid that reaches out above a round rim", tank, 1.3, 0, inTank.GetVolume() + aboveRim.GetVolume(), 1e-3, 1},
       {"thin plates apart", plates, 0, 0.44, 12.4 * 18.4 * 6.4, 10, 400},
       {"tube with short edges", {tube}, 3, 0, 45.2, 0.1, 2},
+      {"a block that nearly reaches the lid, oblique to the axes", filledAndTurned, 3.5, 0,
+       1000 + 0.5 * 12 * 12 + 4 - 54, 1e-6, 2},
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
       {"a door in a thin round wall", tower, 3.3, 0, 7 * room.GetVolume() / 8 + 0.9, 0.9, 1},
