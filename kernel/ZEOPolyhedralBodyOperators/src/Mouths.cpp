@@ -229,9 +229,13 @@ class FlatMouthFinder {
   void FillOpenings(Openings& openings) {
     std::vector<PlaneCut::Place>& places = openings.places;
     const bool isBesideEnd = !std::ranges::all_of(places, &PlaneCut::Place::isAtBend);
-    std::vector<char> isClosed(places.size());
     const ZEOMathPlane plane(_around.GetTriangle(openings.triangle)[0], _around.GetNormal(openings.triangle));
     const ZEOMathBox room = GetRoom(isBesideEnd ? openings.box : openings.boxOfBends);
+    if (openings.bends.empty()) {
+      std::erase_if(places, [&](const PlaneCut::Place& place) { return IsOpen(place.point, plane, room); });
+      if (places.empty()) return;
+    }
+    std::vector<char> isClosed(places.size());
     PlaneCut plain(plane, _resolution);
     _around.Cut(plane, room, plain);
     for (PlaneCut::Region& region : plain.FillAround(places)) {
@@ -258,6 +262,23 @@ class FlatMouthFinder {
   ZEOMathBox GetRoom(ZEOMathBox box) const {
     box.Inflate(WidestOpening * _radius);
     return box;
+  }
+
+  // Returns whether a straight path in the plane leads from the point past all surfaces out of the room. Then no region
+  // in the room contains the point. This is much faster than cutting all surfaces.
+  bool IsOpen(const ZEOMathPoint& point, const ZEOMathPlane& plane, const ZEOMathBox& room) const {
+    ZEOMathPoint start;
+    plane.Project(point, start);
+    const ZEOMathVector first = plane.GetFirstDirection(), second = plane.GetSecondDirection();
+    return std::ranges::any_of(std::array{first, -first, second, -second}, [&](const ZEOMathVector& way) {
+      double length = room.GetLow().DistanceTo(room.GetHigh());
+      for (int i = 0; i < 3; ++i) {
+        const double step = way.GetCoord(i);
+        const ZEOMathPoint& border = step > 0.0 ? room.GetHigh() : room.GetLow();
+        if (step != 0.0) length = std::min(length, (border.GetCoord(i) - start.GetCoord(i)) / step);
+      }
+      return !_around.IsMeeting(start, start + length * way);
+    });
   }
 
   // Returns whether the region lies in the room. Only there all surfaces were cut: larger regions are enclosed by

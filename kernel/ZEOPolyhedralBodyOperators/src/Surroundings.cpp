@@ -85,10 +85,24 @@ ZEOMathPoint Surroundings::GetPlaceBeside(const Use& use) const {
 // ---------------------------------------------------------------------------------------------------------------------
 // Surfaces near a point
 
+// Returns whether the box is no farther from the straight path than the tolerance, along each axis.
+static bool IsOnPath(const ZEOMathBox& box, const ZEOMathPoint& start, const ZEOMathPoint& end, double tolerance) {
+  double from = 0.0, to = 1.0;
+  for (int i = 0; i < 3; ++i) {
+    const double low = box.GetLow().GetCoord(i) - tolerance - start.GetCoord(i);
+    const double high = box.GetHigh().GetCoord(i) + tolerance - start.GetCoord(i);
+    const double change = end.GetCoord(i) - start.GetCoord(i);
+    if (change == 0.0 && (low > 0.0 || high < 0.0)) return false;
+    if (change == 0.0) continue;
+    from = std::max(from, (change > 0.0 ? low : high) / change);
+    to = std::min(to, (change > 0.0 ? high : low) / change);
+  }
+  return from <= to;
+}
+
 bool Surroundings::IsMeeting(const ZEOMathPoint& start, const ZEOMathPoint& end) const {
   bool isMeeting = false;
-  const ZEOMathBox way(start, end);
-  _tree.ForEach([&](const ZEOMathBox& box) { return !isMeeting && box.IsIntersecting(way, _resolution); },
+  _tree.ForEach([&](const ZEOMathBox& box) { return !isMeeting && IsOnPath(box, start, end, _resolution); },
                 [&](int surface) {
                   const auto& [a, b, c] = _surfaces[surface];
                   isMeeting = isMeeting || Distance::SqDistanceMin_SegmentTriangle(start, end, a, b, c, 0, 0) <=
@@ -100,9 +114,8 @@ bool Surroundings::IsMeeting(const ZEOMathPoint& start, const ZEOMathPoint& end)
 double Surroundings::GetReach(const ZEOMathPoint& start, const ZEOMathVector& way, double farthest) const {
   const double limit = _resolution * _resolution;
   const ZEOMathPoint end = start + farthest * way;
-  const ZEOMathBox box(start, end);
   double reach = farthest;
-  _tree.ForEach([&](const ZEOMathBox& other) { return other.IsIntersecting(box, _resolution); },
+  _tree.ForEach([&](const ZEOMathBox& box) { return IsOnPath(box, start, end, _resolution); },
                 [&](int surface) {
                   const Triangle& corners = _surfaces[surface];
                   const auto& [a, b, c] = corners;
