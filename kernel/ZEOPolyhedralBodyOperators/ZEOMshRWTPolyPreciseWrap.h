@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
 #include "WQ2CLAMP/ZEOKVXUnknown.h"
@@ -14,6 +15,7 @@ class ZEOPolyBody;
 class ZEOPolyBodyNaryObserver;
 class ZEOPolyCell;
 class ZEOProgressCallbackAdapter;
+struct Mouth;
 
 // Divides the space in and around bodies into matter and cavities. For that, openings and gaps between the bodies are
 // closed: whatever a ball of the largest size can't reach from outside is a cavity. If such a space was open, and is
@@ -60,8 +62,11 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
  private:
   double GetLargestSize() const;
   void HangCurtains();
-  HRESULT CloseOpenings(double diameter, double& enclosed);
-  HRESULT ArrangeTightly(double enclosed);
+  HRESULT CloseOpenings(double diameter, double& enclosed, std::vector<Mouth>& mouths);
+  void MakeMouths(const std::vector<Mouth>& mouths);
+  std::vector<char> FindOpenRegions() const;
+  bool AddMouthsInside(std::vector<Mouth>& mouths);
+  HRESULT ArrangeTightly(double enclosed, double& progress);
   std::unique_ptr<ZEOPolyArrangement> Arrange(double tolerance, double start, double end) const;
   bool MayGoOn(double percent) const;
 

@@ -25,6 +25,22 @@ class Trial {
     return std::ranges::any_of(_border, [&](const Triangle& triangle) { return RestsOn(triangle, MaxNbHalvings); });
   }
 
+  bool IsInRoom(const ZEOMathPoint& place) const {
+    const ZEOPolyExactArithmetic arithmetic(2);
+    const RayUpwards ray(arithmetic, place);
+    int nbWindings = 0;
+    const auto isOnRay = [&](const ZEOMathBox& box) {
+      const ZEOMathPoint &low = box.GetLow(), &high = box.GetHigh();
+      return place.GetX() >= low.GetX() && place.GetX() <= high.GetX() && place.GetY() >= low.GetY() &&
+             place.GetY() <= high.GetY() && place.GetZ() <= high.GetZ();
+    };
+    _tree.ForEach(isOnRay, [&](int triangle) {
+      const auto& [a, b, c] = _border[triangle];
+      nbWindings += ray.Cross({a, b, c});
+    });
+    return nbWindings < 0;
+  }
+
  private:
   static constexpr int MaxNbHalvings = 4;
 
@@ -57,22 +73,6 @@ class Trial {
     return isFree && IsInRoom(place);
   }
 
-  bool IsInRoom(const ZEOMathPoint& place) const {
-    const ZEOPolyExactArithmetic arithmetic(2);
-    const RayUpwards ray(arithmetic, place);
-    int nbWindings = 0;
-    const auto isOnRay = [&](const ZEOMathBox& box) {
-      const ZEOMathPoint &low = box.GetLow(), &high = box.GetHigh();
-      return place.GetX() >= low.GetX() && place.GetX() <= high.GetX() && place.GetY() >= low.GetY() &&
-             place.GetY() <= high.GetY() && place.GetZ() <= high.GetZ();
-    };
-    _tree.ForEach(isOnRay, [&](int triangle) {
-      const auto& [a, b, c] = _border[triangle];
-      nbWindings += ray.Cross({a, b, c});
-    });
-    return nbWindings < 0;
-  }
-
   const double _diameter;
   ZEOBoxTree _tree;
   std::vector<Triangle> _border;  // in the order of the tree
@@ -81,3 +81,10 @@ class Trial {
 }  // namespace
 
 bool HoldsBall(const std::vector<Triangle>& border, double diameter) { return Trial(border, diameter).Succeeds(); }
+
+std::vector<char> AreInRoom(const std::vector<Triangle>& border, const std::vector<ZEOMathPoint>& points) {
+  const Trial trial(border, 0.0);
+  std::vector<char> areInRoom;
+  for (const ZEOMathPoint& point : points) areInRoom.push_back(trial.IsInRoom(point));
+  return areInRoom;
+}

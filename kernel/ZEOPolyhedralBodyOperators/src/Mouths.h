@@ -19,6 +19,7 @@ struct Mouth {
   // The border of a mouth that isn't flat; empty for a flat one. The width is measured from the border alone: surfaces
   // behind the mouth may be near it everywhere, as a wall is below its eaves, and close nothing.
   std::vector<std::array<ZEOMathPoint, 2>> rim;
+  bool isInside = false;  // away from everything that the ball reaches, as in a room that other mouths close
 };
 
 // What a ball reaches from outside.

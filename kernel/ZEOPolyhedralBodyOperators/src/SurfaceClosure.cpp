@@ -328,7 +328,8 @@ bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint
 // Returns whether a side of a cell is covered by surfaces and mouths, so that it needs no cap. A side may lie on
 // surfaces in part, and extend over a slit between them, or over a mouth. It may also lie slightly beside a surface:
 // the space between would stay open if it were wider than the least tolerance with which caps and surfaces are joined.
-bool SurfaceClosure::IsCovered(const Triangle& side) const {
+// The ball stops at the side, so mouths that cover it aren't inside.
+bool SurfaceClosure::IsCovered(const Triangle& side) {
   const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
   const double size = std::sqrt(normal * normal);
   const ZEOMathBox box = GetBox(side);
@@ -350,7 +351,12 @@ bool SurfaceClosure::IsCovered(const Triangle& side) const {
   };
   double uncovered = size / 2, inMouths = 0.0;
   _tree.ForEach(isNear, [&](int surface) { uncovered -= getCovered(_pieces[surface].corners, 0.01 * _resolution); });
-  _treeOfMouths.ForEach(isNear, [&](int mouth) { inMouths += getCovered(_mouthsInTree[mouth], _resolution); });
+  _treeOfMouths.ForEach(isNear, [&](int place) {
+    const auto& [corners, mouth] = _mouthsInTree[place];
+    const double covered = getCovered(corners, _resolution);
+    inMouths += covered;
+    if (covered > 0.0) _mouths[mouth].isInside = false;
+  });
   uncovered -= inMouths;
   // Even a needle that is on no surface closes something, and so does a tiny corner of a large side. Mouths fit less
   // exactly.
@@ -467,22 +473,16 @@ std::vector<char> SurfaceClosure::FindSurfacesOutside() const {
 void SurfaceClosure::CollectMouths() {
   for (auto& [mouth, fit] : _openings) {
     std::vector<Triangle>& triangles = mouth.triangles;
-    if (fit == Fit::Wide) continue;
+    if (fit == Fit::Wide || triangles.empty()) continue;
     if (fit == Fit::Tight && IsReachedBeside(triangles, -_radius)) continue;
     if (mouth.isInSheet && !IsReachedBeside(triangles, _radius) && IsReachedBeside(triangles, -_radius)) {
       for (Triangle& triangle : triangles) std::swap(triangle[1], triangle[2]);
     }
-    std::vector<Triangle>& closings = mouth.isAroundCorner ? _hoods : _mouths;
-    closings.insert(closings.end(), triangles.begin(), triangles.end());
+    mouth.isInside = !IsReachedBeside(triangles, 0.0);
+    for (const Triangle& triangle : triangles) _mouthsInTree.emplace_back(triangle, std::ssize(_mouths));
+    _mouths.push_back(std::move(mouth));
   }
-  std::vector<ZEOMathBox> boxes;
-  for (const std::vector<Triangle>& closings : {_mouths, _hoods}) {
-    for (const Triangle& triangle : closings) boxes.push_back(GetBox(triangle));
-  }
-  for (const int mouth : _treeOfMouths.Build(boxes)) {
-    const int nbMouths = static_cast<int>(_mouths.size());
-    _mouthsInTree.push_back(mouth < nbMouths ? _mouths[mouth] : _hoods[mouth - nbMouths]);
-  }
+  _treeOfMouths.BuildAndSort(_mouthsInTree, [](const auto& entry) { return GetBox(entry.first); });
 }
 
 // Compares the ball with the point in the opening that is farthest from all surfaces, or from the opening's rim.

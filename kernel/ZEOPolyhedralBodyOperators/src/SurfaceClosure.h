@@ -39,9 +39,7 @@ class SurfaceClosure {
   // Returns false if it would take too many points.
   bool Run();
   const std::vector<Triangle>& GetCaps() const { return _caps; }
-  const std::vector<Triangle>& GetMouths() const { return _mouths; }
-  // Mouths around corners.
-  const std::vector<Triangle>& GetHoods() const { return _hoods; }
+  const std::vector<Mouth>& GetMouths() const { return _mouths; }  // with hoods
   // Everything that the ball can't reach: matter and cavities.
   struct Enclosed {
     double volume = 0.0, area = 0.0;
@@ -88,7 +86,7 @@ class SurfaceClosure {
 
   int FindSurface(const ZEOMathPoint& point, double limit) const;
   bool IsOnSurface(const Triangle& side) const;
-  bool IsCovered(const Triangle& side) const;
+  bool IsCovered(const Triangle& side);
   bool MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint& end);
   bool MarkToHalve(int surface, const ZEOMathPoint& point, double length);
   bool HalvePieces();
@@ -118,8 +116,10 @@ class SurfaceClosure {
   std::vector<char> _isMarked;                  // by piece
   std::vector<int> _toHalve;
   std::vector<Opening> _openings;  // beside flat surfaces
-  std::vector<Triangle> _caps, _mouths, _hoods;
+  std::vector<Triangle> _caps;
+  std::vector<Mouth> _mouths;
   ZEOBoxTree _treeOfMouths;
-  std::vector<Triangle> _mouthsInTree;  // with hoods, in the order of the tree
+  // The triangles of all mouths, each with the number of its mouth, in the order of the tree.
+  std::vector<std::pair<Triangle, int>> _mouthsInTree;
   Enclosed _enclosed;
 };

@@ -6,7 +6,7 @@
 //     Mouths and RoundMouths find what closes openings flush with their Surroundings, where a cap would lean.
 //  2. Curtains        are added where a gap between bodies may end at a room.
 //  3. The arrangement divides space by the bodies and by all of these. If that leaves a leak, it is repeated with
-//                     another tolerance.
+//                     another tolerance. Mouths that the ball doesn't reach are only added where a space is still open.
 //  4. WrapRule        merges what they divide needlessly, and distinguishes matter, cavities, gaps and the outside;
 //     BallInRoom      determines what is wider than a ball.
 //
@@ -35,7 +35,9 @@
 #include <utility>
 #include <vector>
 
+#include "BallInRoom.h"
 #include "Curtains.h"
+#include "Mouths.h"
 #include "Stages.h"
 #include "SurfaceClosure.h"
 #include "WrapRule.h"
@@ -140,19 +142,82 @@ HRESULT ZEOMshRWTPolyPreciseWrap::Mesh() {
   const double diameter = GetLargestSize();
   const bool isSmall = diameter <= SmallSize * _chordalError;
   double enclosed = 0.0;
-  if (!isSmall && CloseOpenings(diameter, enclosed) < 0) return E_FAIL;
+  std::vector<Mouth> mouths;
+  if (!isSmall && CloseOpenings(diameter, enclosed, mouths) < 0) return E_FAIL;
+  MakeMouths(mouths);
   if (!isSmall && _internalGapSize > _chordalError) HangCurtains();
-  if (!_caps && !_mouths && !_hoods && !_ends) {
+  if (!_caps && mouths.empty() && !_ends) {
     _arrangement = Arrange(std::max(isSmall ? diameter : 0.0, _chordalError), isSmall ? 0.0 : Closed, 100.0);
     return _arrangement ? S_OK : E_FAIL;
   }
-  return ArrangeTightly(enclosed);
+  double progress = Closed;
+  const HRESULT code = ArrangeTightly(enclosed, progress);
+  return code == S_OK && AddMouthsInside(mouths) ? ArrangeTightly(enclosed, progress) : code;
+}
+
+// Makes skins of all mouths and hoods, except for those inside.
+void ZEOMshRWTPolyPreciseWrap::MakeMouths(const std::vector<Mouth>& mouths) {
+  std::vector<Triangle> flush, hoods;
+  for (const Mouth& mouth : mouths) {
+    std::vector<Triangle>& triangles = mouth.isAroundCorner ? hoods : flush;
+    if (!mouth.isInside) triangles.insert(triangles.end(), mouth.triangles.begin(), mouth.triangles.end());
+  }
+  if (!flush.empty()) _mouths = MakeSkin(flush, false);
+  if (!hoods.empty()) _hoods = MakeSkin(hoods, false);
+}
+
+// Returns, by region, whether it is connected with the outside over caps, hoods and curtains.
+std::vector<char> ZEOMshRWTPolyPreciseWrap::FindOpenRegions() const {
+  const int nbBodies = _polyBodies.Size(), ofMouths = _mouths ? nbBodies + (_caps ? 1 : 0) : -1;
+  const auto isClosing = [&](const ZEOPolyArrangement::Source& source) {
+    return source.operand < nbBodies || source.operand == ofMouths;
+  };
+  std::vector<char> isOpen(_arrangement->GetNbRegions());
+  isOpen[0] = true;
+  std::vector<int> found = {0};
+  while (!found.empty()) {
+    const int region = found.back();
+    found.pop_back();
+    for (const int patch : _arrangement->GetPatches(region)) {
+      if (std::ranges::any_of(_arrangement->GetPatchSources(patch), isClosing)) continue;
+      for (const int next : {_arrangement->GetRegionInFront(patch), _arrangement->GetRegionBehind(patch)}) {
+        if (!std::exchange(isOpen[next], true)) found.push_back(next);
+      }
+    }
+  }
+  return isOpen;
+}
+
+// Adds the mouths inside that lie in open regions, where they separate nooks and slots from rooms. In other rooms they
+// have no effect, but hundreds of them may cross each other there, as among bottles. Returns whether mouths were added.
+bool ZEOMshRWTPolyPreciseWrap::AddMouthsInside(std::vector<Mouth>& mouths) {
+  std::vector<ZEOMathPoint> points;  // one in each triangle
+  std::vector<Mouth*> mouthAt;       // by point
+  for (Mouth& mouth : mouths) {
+    if (!mouth.isInside) continue;
+    for (const auto& [a, b, c] : mouth.triangles) points.push_back(a + 1.0 / 3 * ((b - a) + (c - a)));
+    mouthAt.resize(points.size(), &mouth);
+  }
+  if (points.empty()) return false;
+
+  const std::vector<char> isOpen = FindOpenRegions();
+  std::vector<Triangle> border;  // around all other regions
+  _arrangement->VisitTriangles([&](int patch, const Triangle& corners) {
+    const char isFrontOpen = isOpen[_arrangement->GetRegionInFront(patch)];
+    if (isFrontOpen == isOpen[_arrangement->GetRegionBehind(patch)]) return;
+    border.push_back(isFrontOpen ? Triangle{corners[0], corners[2], corners[1]} : corners);
+  });
+  const std::vector<char> areClosed = AreInRoom(border, points);
+  for (std::size_t k = 0; k < points.size(); ++k) mouthAt[k]->isInside &= areClosed[k];
+  if (std::ranges::count(areClosed, 0) == 0) return false;
+  MakeMouths(mouths);
+  return true;
 }
 
 // Arranges with several tolerances, and keeps the arrangement that encloses most. Stops as soon as it encloses
 // `enclosed`.
-HRESULT ZEOMshRWTPolyPreciseWrap::ArrangeTightly(double enclosed) {
-  double most = -1.0, progress = Closed;
+HRESULT ZEOMshRWTPolyPreciseWrap::ArrangeTightly(double enclosed, double& progress) {
+  double most = -1.0;
   // Only from the resolution on, rooms don't extend into the joints between parts that touch. But large tolerances tear
   // caps off short bars and thin plates. A space that isn't tight loses its whole volume, which shows here. If a
   // curtain is torn, nothing shows it, so the smallest tolerance comes first then.
@@ -208,7 +273,7 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
 
 // Makes caps, mouths and hoods, if anything is open. `enclosed` becomes the least volume that they and the surfaces
 // enclose.
-HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclosed) {
+HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclosed, std::vector<Mouth>& mouths) {
   std::vector<SurfaceClosure::Triangle> surfaces;
   std::size_t nbTriangles = 0;
   for (void* entry : _polyBodies) {
@@ -233,8 +298,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclose
   if (!MayGoOn(Closed / 2) || !closure.Run() || !MayGoOn(Closed)) return E_FAIL;
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
   if (!closure.GetCaps().empty()) _caps = MakeSkin(closure.GetCaps(), false);
-  if (!closure.GetMouths().empty()) _mouths = MakeSkin(closure.GetMouths(), false);
-  if (!closure.GetHoods().empty()) _hoods = MakeSkin(closure.GetHoods(), false);
+  mouths = closure.GetMouths();
   return S_OK;
 }
 
