@@ -220,11 +220,16 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
 
   const Stretch way = GetStretchNearBox(middle, axis, {std::min(from, to), std::max(from, to)});
   const int nbSteps = static_cast<int>(std::min(std::ceil((way.to - way.from) / _radius), 1e6));
+  const double nearest = Inside * _radius;
   for (int k = -1; k <= nbSteps; ++k) {  // the narrowest position first
-    const double at = k < 0 ? narrowest : std::min(way.from + k * _radius, way.to);
+    const double at = k < 0 ? narrowest : std::min(way.from + k * _radius, way.to), rest = k < 0 ? 0.0 : way.to - at;
     const ZEOMathPoint place = middle + at * axis;
-    const int surface = FindSurface(place, Inside * _radius);
-    if (surface >= 0) return MarkToHalve(surface, place, std::min(_fineness, 0.5) * _radius) ? Unclear : Closed;
+    const int surface = FindSurface(place, nearest + rest);
+    const double distance =
+        surface < 0 ? nearest + rest : std::sqrt(GetSquareDistance(place, _pieces[surface].corners));
+    if (distance < nearest) return MarkToHalve(surface, place, std::min(_fineness, 0.5) * _radius) ? Unclear : Closed;
+    // On a long way through the open, most steps are too far from all surfaces to be tried.
+    k += static_cast<int>((distance - nearest) / _radius);
   }
   return Free;
 }
