@@ -148,6 +148,10 @@ TEST(HardBooleans, LeaveNoPartOfAContact) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 44, 1e-3) << i;
   }
+  // They also make the end of a thin board lean a little.
+  const Body board = MakePolyBody(support::MakePrism({{0, 0, 0}, {3, 0, 0}, {3, 80.0001, 0}, {0, 80, 0}}, 60)),
+             cover = MakePolyBody(MakeBox({0, 80, 1}, {150, 83, 59}));
+  EXPECT_NEAR(support::GetTriangles(*Combine(board, cover, 1, false)).GetArea(), 28740, 0.1);
 }
 
 TEST(HardBooleans, RefusePlacesThatAreNoNumbers) {
@@ -199,6 +203,22 @@ TEST(HardBooleans, LeaveNoSliverWhereAnArcBegins) {
     const Body rounded = Combine(board, MakePolyBody(support::MakePrism(outline, height)), 2, false);
     ASSERT_TRUE(rounded);
     EXPECT_EQ(rounded->GetNbFaces(), 18) << height;
+  }
+}
+
+// The side is narrow. With rounded coordinates, its plane passes the far end of the board at some distance.
+TEST(HardBooleans, LeaveNoFilmAtTheEndsOfAGroove) {
+  for (int angle = 1; angle < 90; ++angle) {
+    const auto make = [angle](Triangles mesh) {
+      for (ZEOMathPoint& point : mesh.Turn({0, 0, 1}, angle * M_PI / 180).points) {
+        for (int k = 0; k < 3; ++k) point.SetCoord(k, std::round(1e4 * point.GetCoord(k)) / 1e4);
+      }
+      return MakePolyBody(mesh);
+    };
+    const Body grooved =
+        Combine(make(MakeBox({0, 0, 0}, {20, 300, 320})), make(MakeBox({15, 0, 300}, {785, 300, 320})), 3, false);
+    ASSERT_TRUE(grooved);
+    EXPECT_NEAR(support::GetTriangles(*grooved).GetArea(), 216600, 1) << angle;
   }
 }
 

@@ -137,36 +137,43 @@ class Snapper {
     return found.squareDistance > Limits::Flat * Limits::Flat &&
            (LeadsAway(one, other.bar, near, pairs) || LeadsAway(other, one.bar, near, pairs));
   }
-  // Returns whether a bar ends off the flat surface around the other one, without going through it where they pass each
+  // Returns whether a bar leaves the flat surface around the other one, without going through it where they pass each
   // other.
   bool LeadsAway(const Way& way, Bar inFlat, std::span<const Near> near, std::span<const int> pairs) const {
-    const auto normal = way.fit != NotThrough ? std::nullopt : FindNormalAround(inFlat, near, pairs);
-    const auto isOff = [&](int end) {
-      const Real3 height = ToReal(_band.place[end] - _band.place[inFlat.a]);
-      return std::fabs(Dot(*normal, height)) > Limits::FarthestMove * _band.tolerance;
-    };
-    return normal && (isOff(way.bar.a) || isOff(way.bar.b));
+    return way.fit == NotThrough && std::ranges::any_of(FindFlatAround(inFlat, near, pairs),
+                                                        [&](int triangle) { return IsOff(way.bar, triangle); });
   }
-  // Returns the normal at a bar between two triangles in one plane. Returns nothing at others.
-  std::optional<Real3> FindNormalAround(Bar bar, std::span<const Near> near, std::span<const int> pairs) const {
-    std::optional<Real3> normal;
-    int first = -1;
-    bool isBetweenTwo = false;
+  // Returns whether a bar is far from a triangle in some place above or below it. What lies beyond the triangle doesn't
+  // count: the plane of a narrow one leans if its corners are rounded.
+  bool IsOff(Bar bar, int triangle) const {
+    const auto& corner = _band.element[triangle].vertex;
+    const Real3 normal = GetUnit(GetNormal(triangle)), along = ToReal(_band.place[bar.b] - _band.place[bar.a]);
+    const auto getStart = [&](int k) { return ToReal(_band.place[bar.a] - _band.place[corner[k]]); };
+    double from = 0, to = 1;
+    for (int k = 0; k < 3; ++k) {
+      const Real3 inwards = Cross(normal, ToReal(_band.place[corner[(k + 1) % 3]] - _band.place[corner[k]]));
+      const double depth = Dot(inwards, getStart(k)), rise = Dot(inwards, along);
+      if (rise > 0) from = std::max(from, -depth / rise);
+      if (rise < 0) to = std::min(to, -depth / rise);
+    }
+    const auto isOff = [&](double share) {
+      return std::fabs(Dot(normal, getStart(0) + share * along)) > Limits::FarthestMove * _band.tolerance;
+    };
+    return from < to && (isOff(from) || isOff(to));
+  }
+  // Returns the triangles at a bar if there are two, and both lie in one plane.
+  std::vector<int> FindFlatAround(Bar bar, std::span<const Near> near, std::span<const int> pairs) const {
+    std::vector<int> triangles;
     for (const int pair : pairs) {
       const int triangle = HasBar(near[pair].element, bar) ? near[pair].element : near[pair].partner;
       if (!IsTriangle(triangle)) return {};
-      if (triangle == first) continue;
-      const Real3 unit = GetUnit(GetNormal(triangle));
-      if (first < 0) {
-        first = triangle;
-        normal = unit;
-      } else if (GetLength(Cross(unit, *normal)) > 1e-5) {
-        return {};
-      } else {
-        isBetweenTwo = true;
-      }
+      if (std::ranges::find(triangles, triangle) == triangles.end()) triangles.push_back(triangle);
     }
-    return isBetweenTwo ? normal : std::nullopt;
+    const auto getUnit = [&](int triangle) { return GetUnit(GetNormal(triangle)); };
+    const bool isFlat = triangles.size() > 1 && std::ranges::all_of(triangles, [&](int triangle) {
+                          return GetLength(Cross(getUnit(triangle), getUnit(triangles[0]))) <= 1e-5;
+                        });
+    return isFlat ? triangles : std::vector<int>();
   }
 
   // If wires cross near a bar of the surface below them, they are made to cross on it. Otherwise each wire would cross
