@@ -14,6 +14,8 @@
 #include "public/ZEOQDPolyBoundaryTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
+#include "public/ZEOQDPolyPlanarParallelTopOper.h"
+#include "public/ZEOQDPolyShellBodyTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 
 namespace {
@@ -225,6 +227,36 @@ void RunPicks() {
   }
 }
 
+// Moves the outlines of all faces of an extruded plate inwards. Its lower face is a copy of the one that was extruded.
+void RunOutlines() {
+  const Host host;
+  const double offsets[2] = {0, 4};
+  const std::unique_ptr<ZEOQDPolyTopOperator> extruding(ZEOCreatePolyLinearExtrusionTopOper(
+      host.factory, nullptr, host.MakeFloor(0, 0, 8, 6, 0), ZEOMathDirection(0, 0, 1), offsets));
+  extruding->Run();
+  ZEOBody* plate = extruding->GetResult();
+  double length = 0;
+  for (ZEOCell* cell : plate->GetCells(2)) {
+    auto* face = static_cast<ZEOFace*>(cell);
+    const std::unique_ptr<ZEOQDPolyTopOperator> keeping(
+        ZEOCreatePolyShellBodyTopOper(host.factory, nullptr, plate, {face}, 1));
+    keeping->Run();
+    const std::unique_ptr<ZEOQDPolyTopOperator> outlining(
+        ZEOCreatePolyBoundaryTopOper(host.factory, nullptr, keeping->GetResult(), nullptr, nullptr, ZEOPropagateNone));
+    outlining->Run();
+    const ZEOMathPlane plane(GetTriangles(*plate, *face)[0][0], GetNormal(*plate, *face));
+    const std::unique_ptr<ZEOQDPolyPlanarParallelTopOper> moving(
+        ZEOCreatePolyPlanarParallelTopOper(host.factory, nullptr, outlining->GetResult(), plane));
+    moving->SetOffsetValue(1);
+    moving->SetParallelSide(ZEOSideRight);
+    moving->Run();
+    for (const std::vector<ZEOMathPoint>& line : GetLines(*moving->GetResult())) {
+      for (std::size_t k = 1; k < line.size(); ++k) length += line[k].DistanceTo(line[k - 1]);
+    }
+  }
+  Expect("length of the outlines of a plate, moved inwards", length, 2 * (20 + 16 + 12));
+}
+
 void RunPreview() {
   const Host host;
   ZEOBody *plate = host.MakeBox({0, 0, 0}, {100, 10, 1}), *drill = host.MakeBox({1, 1, -1}, {2, 2, 2}),
@@ -299,6 +331,7 @@ int main() {
     RunMoves();
     RunSection();
     RunPicks();
+    RunOutlines();
     RunPreview();
     RunRoomsAndPanels();
     RunRemovals();

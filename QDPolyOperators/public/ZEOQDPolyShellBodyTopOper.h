@@ -7,8 +7,9 @@ class ZEOQDPolyShellBodyTopExt;
 
 // Groups faces into the shells of a new body. The faces are shared, not copied.
 //
-// The faces of a solid make different shells in both ways: as loose faces, the oriented normals point out of the solid;
-// as faces of the body, they point into it. So a positive offset lies outside the solid or inside it.
+// As faces of a solid, their oriented normals point into it, so that a positive offset lies inside. Loose faces without
+// orientations have the normals of their own surfaces. Those of an imported solid point out of it; those of an extruded
+// or combined one may point to either side.
 class ZEO_OPERATORS_API ZEOQDPolyShellBodyTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyShellBodyTopOper, ZEOQDPolyTopOperator, ZEOQDPolyShellBodyTopExt)
 };
