@@ -230,6 +230,26 @@ class Cutter {
   ZEOMapOfIntIntToPtr _edgeOf;  // bar in the plane -> edge
 };
 
+// Where matter or a gap is narrower than the tolerance, the lines of both its faces are merged into one. Removes these
+// lines, except for those between two solids that touch.
+HRESULT RemoveSlivers(const ZEOPolyArrangement2D& arrangement, ZEOPolyPolygon2D& polygon) {
+  std::vector<ZEOPolyBar2D*> merged;
+  for (ZEOPolyBar2D& bar : polygon.GetBars()) {
+    if (bar.weight == 0 && GetCell(&bar)->GetDimension() == 2) merged.push_back(&bar);
+  }
+  // Open shells don't enclose anything.
+  if (merged.empty() || arrangement.BuildFaces(polygon) != S_OK) return S_OK;
+  std::erase_if(merged, [](const ZEOPolyBar2D* bar) {
+    const ZEOPolyFace2D *left = bar->half[0].loop->face, *right = bar->half[1].loop->face;
+    return left != right && left->windingNumber != 0;
+  });
+  polygon.DropLoopsAndFaces();
+  for (ZEOPolyBar2D* bar : merged) {
+    if (const HRESULT result = polygon.RemoveBar(*bar); result < 0) return result;
+  }
+  return S_OK;
+}
+
 }  // namespace
 
 HRESULT ZEOPolyBodyPlanarSectionOper::Run(const ZEOMathPlane& plane, ZEOPolyPolygon2D& polygon) {
@@ -241,8 +261,10 @@ HRESULT ZEOPolyBodyPlanarSectionOper::Run(const ZEOMathPlane& plane, ZEOPolyPoly
   options.SetOverlayingTolerance(_tolerance);
   CellKeeper keeper;
   polygon.RegisterObserver(&keeper);
-  HRESULT result = ZEOPolyArrangement2D(options).Run(polygon);
+  const ZEOPolyArrangement2D arrangement(options);
+  HRESULT result = arrangement.Run(polygon);
   polygon.UnregisterObserver(&keeper);
+  if (result >= 0) result = RemoveSlivers(arrangement, polygon);
   if (result < 0) return result;
   result = S_FALSE;
   for (ZEOPolyBar2D& bar : polygon.GetBars()) {

@@ -143,6 +143,16 @@ TEST_F(Intersection, TellsLinesInCommonWallsOnce) {
   }
 }
 
+// Where the plane cuts the diagonals of a wedge, its sides are nearer to each other than the resolution.
+TEST_F(Intersection, OfAWedgeIsAClosedWire) {
+  ZEOBody* wedge = MakeBody(factory, MakePrism({{0, 0, 0}, {10, 0, 0}, {10, 0.3, 0}}, 60));
+  for (const double height : {0.1, 59.9}) {
+    const ZEOBody* lines = Intersect(wedge, MakePlane({0, 0, 1}, height), false);
+    ASSERT_TRUE(lines);
+    EXPECT_EQ(lines->GetNbDomains(), 1) << height;
+  }
+}
+
 TEST_F(Intersection, LiesOnWhatIsAskedFor) {
   ZEOBody *cube = MakeBody(factory, MakeCube(2)), *other = MakeBody(factory, MakeCube(2).Move(1, 1, 1));
   auto* oper = ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), cube, other);

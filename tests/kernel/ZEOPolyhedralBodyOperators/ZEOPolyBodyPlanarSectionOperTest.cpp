@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <numbers>
 
 #include "ZEOMathematics/ZEOMathPlane.h"
@@ -47,6 +48,9 @@ TEST(ZEOPolyBodyPlanarSectionOper, KeepsMatterOnTheLeft) {
   const Triangles cube = MakeCube(2);
   const Triangles shell = MakeCube(4).Append(MakeCube(2).Invert());
   const Triangles roof = MakeCube(std::numbers::sqrt2).Turn(ZEOMathI, std::numbers::pi / 4);  // from z = -1 to z = 1
+  const Triangles wedge = MakePrism({{10, 0, 0}, {10, 5, 0}, {1, 0.0005, 0}, {0, 0, 0}}, 2);
+  const Triangles slit =
+      MakePrism({{4, 2, 0}, {10, 2.0005, 0}, {10, 5, 0}, {0, 5, 0}, {0, 0, 0}, {10, 0, 0}, {10, 2, 0}}, 2);
   const struct {
     const char* name;
     Triangles mesh;
@@ -61,6 +65,8 @@ TEST(ZEOPolyBodyPlanarSectionOper, KeepsMatterOnTheLeft) {
       {"in the top of the void", shell, 1, 12, 24},
       {"an edge touches from below", roof, 1, 0, std::numbers::sqrt2},
       {"through edges", roof, 0, 2 * std::numbers::sqrt2, 4 + 2 * std::numbers::sqrt2},
+      {"the tip is thinner than the tolerance", wedge, 1, 22.5, 14 + std::hypot(9, 5)},
+      {"with a slit narrower than the tolerance", slit, 1, 50, 30},
       {"ball", MakeSphere(1, 40000), 0.5, 0.75 * std::numbers::pi, std::sqrt(3) * std::numbers::pi},
       {"ring", MakeTorus(3, 1, 200, 100), 0, 12 * std::numbers::pi, 12 * std::numbers::pi},
   };
