@@ -50,6 +50,8 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   void SetProgressCallback(ZEOProgressCallbackAdapter* callback) { _callback = callback; }  // not owned
 
   HRESULT Mesh();
+  // Returns whether `Mesh` failed because the bodies are too large for such small sizes.
+  bool NeedsTooManyPoints() const { return _needsTooManyPoints; }
 
   // Makes a body of the volumes. Its faces come from those of the bodies and are reported with them as their sources;
   // only faces that close something have no source. Returns null with code 1 if there are no volumes. May be called
@@ -79,6 +81,7 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   bool _takesAllCavities = true, _enforcesConstraint = true;
   ZEOSetOfPtr _lidFaces;
   ZEOProgressCallbackAdapter* _callback = nullptr;
+  bool _needsTooManyPoints = false;
 
   // Additional operands of the arrangement, after the bodies. Null if there is nothing to close, or no gap to divide.
   ZEORef<ZEOPolyBody> _caps, _mouths, _hoods, _ends, _widenings;

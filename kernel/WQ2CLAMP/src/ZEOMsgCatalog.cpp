@@ -68,6 +68,7 @@ constexpr Message Reasons[] = {
     {Operators, "QDPolyInProfilesThatMeet", "The profiles meet."},
     {Operators, "QDPolyInPartingLineWithoutResult", "No parting line was found."},
     {Operators, "QDPolyInSculptingWithoutConnectingBody", "A body to sew needs a cutting or a filling body."},
+    {Operators, "QDPolyInSizesTooSmall", "The sizes of openings and gaps are too small for bodies this large."},
     {Operators, "QDPolyInOptionNotANumber", "An option is not a number:"},
     {Operators, "QDPolyInternalError", "The operation failed and tells no reason. Check its input and options."},
 

@@ -295,7 +295,9 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclose
   }
   if (surfaces.empty()) return E_FAIL;
   SurfaceClosure closure(surfaces, diameter, _resolution, _holeSize >= diameter);
-  if (!MayGoOn(Closed / 2) || !closure.Run() || !MayGoOn(Closed)) return E_FAIL;
+  if (!MayGoOn(Closed / 2)) return E_FAIL;
+  _needsTooManyPoints = !closure.Run();
+  if (_needsTooManyPoints || !MayGoOn(Closed)) return E_FAIL;
   enclosed = closure.GetEnclosed().volume - _chordalError * closure.GetEnclosed().area;
   if (!closure.GetCaps().empty()) _caps = MakeSkin(closure.GetCaps(), false);
   mouths = closure.GetMouths();

@@ -34,7 +34,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::RunPreciseWrap(ZEOBody*& partition) {
   if (EndChildProgressCallBack(progress) < 0) return E_FAIL;
   if (code < 0) {
     ZEOKVXOutput::GetOut() << " PreciseWrap FAILED in ZEOQDPolyCavityExtractTopExt::ComputeCavitiesByPreciseWrap\n";
-    return code;
+    return wrap.NeedsTooManyPoints() ? Fail("QDPolyInSizesTooSmall") : code;
   }
 
   _Run.hasPartition = IsPartitionRequested();
