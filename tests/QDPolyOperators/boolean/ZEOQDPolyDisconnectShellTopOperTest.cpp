@@ -1,6 +1,7 @@
 #include "public/ZEOQDPolyDisconnectShellTopOper.h"
 
 #include "ZEOMathematics/ZEOMathTransformation.h"
+#include "public/ZEOQDPolyBodyIntersectTopOper.h"
 #include "public/ZEOQDPolyBodyJoinWiresTopOper.h"
 #include "support/OperatorTest.h"
 #include "support/Row.h"
@@ -101,6 +102,16 @@ TEST_F(DisconnectShell, KeepsVolumesApart) {
 TEST_F(DisconnectShell, CutsABallThatHasNoEdges) {
   const ZEOBody* result =
       Disconnect(MakeBody(factory, MakeSphere(1, 2, 4)), {{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {1, 0, 0}});
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(2).Size(), 2);
+}
+
+// The section has fewer points than the ball has bars there, so it runs below the diagonal of a flat part.
+TEST_F(DisconnectShell, CutsABallAlongItsSection) {
+  ZEOBody* ball = MakeBody(factory, MakeSphere(8, 16, 32));
+  wire = Run(ZEOCreatePolyBodyIntersectTopOper(factory.Get(), NewTopData(), ball,
+                                               MakeInfinitePlane(ZEOMathPlane({3, 0, 0}, ZEOMathI))));
+  const ZEOBody* result = Run(ZEOCreatePolyDisconnectShellTopOper(factory.Get(), NewTopData(), ball, wire));
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetCells(2).Size(), 2);
 }

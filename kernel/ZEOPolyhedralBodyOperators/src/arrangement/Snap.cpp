@@ -130,11 +130,13 @@ class Snapper {
   }
 
   // Returns whether bars that pass each other get no common vertex. A bar inside a flat surface doesn't shape it, and a
-  // common vertex with a bar that leads away from the surface would only bend it. `pairs` are all entries of `near` for
-  // the two bars, one for each pair of elements that have them.
+  // common vertex with a bar that leads away from the surface would only bend it. Wires always get one: they have to
+  // lie on the surface. `pairs` are all entries of `near` for the two bars, one for each pair of elements that have
+  // them.
   bool StaysApart(const Near& found, const Way& one, const Way& other, std::span<const Near> near,
                   std::span<const int> pairs) const {
-    return found.squareDistance > Limits::Flat * Limits::Flat &&
+    return IsTriangle(found.element) && IsTriangle(found.partner) &&
+           found.squareDistance > Limits::Flat * Limits::Flat &&
            (LeadsAway(one, other.bar, near, pairs) || LeadsAway(other, one.bar, near, pairs));
   }
   // Returns whether a bar leaves the flat surface around the other one, without going through it where they pass each
