@@ -6,12 +6,16 @@ class ZEOQDPolyBodyIntersectTopExt;
 
 // Finds where the skins of two bodies meet, as wires and vertices, or cuts a body by an infinite plane. Bodies that
 // don't meet give no result. Walls between the volumes of a solid are cut, too, so more than two wires may end at a
-// vertex. From such lines in a plane, ZEOCreatePolyShellFromClosedWireTopOper makes a face for each volume, while
-// ZEOCreatePolyFillWireTopOper refuses them.
+// vertex.
 //
 // Where faces coincide, the result is the border of the common area, with the lines where inner walls of a skin end
 // there. Walls between the volumes of a solid give no lines there. For a shell, an infinite plane gives all edges that
-// lie in it. To get the faces of a section, clip a sheet by the solid with ZEOCreatePolyClippingTopOper.
+// lie in it.
+//
+// To get the faces of a section, clip a sheet by the solid with ZEOCreatePolyClippingTopOper. To get a face for each
+// volume, divide the clipped sheet by these lines with ZEOQDPolyPartitioningTopOper.
+// ZEOCreatePolyShellFromClosedWireTopOper can't make them from the lines alone, since it takes volumes in the middle of
+// others for holes.
 class ZEO_OPERATORS_API ZEOQDPolyBodyIntersectTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyBodyIntersectTopOper, ZEOQDPolyTopOperator, ZEOQDPolyBodyIntersectTopExt)
 
