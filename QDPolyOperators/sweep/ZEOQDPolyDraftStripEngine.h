@@ -46,7 +46,7 @@ struct ZEOQDPolyDraftStripOptions {
   bool keepFinalAutoCheck = false;  // checks the faces
   bool mayHaveGaps = false;         // the strip is interrupted where the wire runs in its direction
   bool isOfVolume = false;          // the strip encloses a volume with others, which it must not cross
-  bool isCutFromStart = false;      // quadrilaterals of such strips are divided along the other diagonal
+  bool isCutFromStart = false;      // with `isOfVolume`: quadrilaterals are divided along the other diagonal
   bool leadsBack = false;           // the given offset wire is the one from which the input wire was offset
 
   // Values at vertices of the input wire, in place of the values above. Each list of values is either parallel to the

@@ -33,8 +33,8 @@ class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
     Pause& operator=(const Pause&) = delete;
     ~Pause();
 
-    // Called between the tasks of a long loop, on any thread. On the thread of the pause, it asks whether to stop if
-    // that thread has worked for a while since the last time.
+    // Called between the tasks of a long loop, on any thread. On the thread of the pause, it checks whether the user
+    // wants to stop if that thread has worked for a while since the last time.
     void AskNowAndThen();
 
    private:

@@ -44,7 +44,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement2D {
   // union of former ones. `firstOf` contains for each former face, by its rank, the first of the faces that are united
   // with it. The new face gets the winding number and the hole mark of that one.
   void JoinFaces(ZEOPolyPolygon2D& polygon, const std::vector<int>& firstOf) const;
-  // To be called before each sweep over a large polygon.
+  // Called before each sweep, but only has an effect for large polygons.
   static void AskWhetherToStop(ZEOPolyPolygon2D& polygon);
 
  private:

@@ -96,7 +96,8 @@ using Oper = ZEOQDPolyMassProperties3DGeoOper;
 
 namespace {
 
-// The highest dimension counts: loose parts beside a solid have no volume, and a wire beside a sheet has no area.
+// Returns the dimension in which the object is measured. It is that of its highest domain: loose parts beside a solid
+// have no volume, and a wire beside a sheet has no area.
 int GetDimension(const ZEOTopology& object) {
   const auto* body = ZEOKVXCast<ZEOBody>(&object);
   if (!body) return object.GetDimension();

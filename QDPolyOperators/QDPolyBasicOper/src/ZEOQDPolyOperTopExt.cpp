@@ -27,7 +27,7 @@
 
 namespace {
 
-// An infinite plane may leave the model.
+// Returns whether the body leaves the model, unless it is an infinite plane, which may do so.
 bool IsTooLarge(ZEOBody* body) {
   return !ZEOTopBodyTools::GetInfinitePlanarBodySurface(body) && ZEOQDPolyTopoTools::LeavesModel(*body);
 }

@@ -143,7 +143,7 @@ class Builder {
   Builder(ZEORawCollPV& vertices, ZEORawCollPV& edges, ZEOMapOfPtrToPtr& vertexMap, ZEOMapOfPtrToPtr& edgeMap)
       : _vertices(vertices), _edges(edges), _vertexMap(vertexMap), _edgeMap(edgeMap) {}
 
-  // Also appends the cells of the domain to the lists.
+  // Adds the cells of the domain to the neighbourhoods of their edges and vertices, and appends them to the lists.
   void AddDomain(const ScannedDomain& scanned, ZEOListPtrZEOCell& cells, ZEORawCollint& orientations) {
     const int first = cells.Size() + 1;
     for (int i = 1; i <= scanned.domain->GetNbCells(); ++i) {

@@ -47,7 +47,7 @@ ZEOQDPolyBodyChecker* ZEOCreateQDPolyBodyChecker(ZEOGeoFactory* factory, ZEOSoft
 
 namespace {
 
-// A body that cannot be scaled is checked in its recorded size.
+// Scales the inputs to the size of the replay. A body that cannot be scaled is checked in its recorded size.
 void ScaleInputs(ZEOQDPolyGeoLoader& loader, ZEOQDPolyBodyCheckerExt::Inputs& inputs) {
   try {
     const ZEOBody* recorded = std::exchange(inputs.body, loader.GetScaled(inputs.body));

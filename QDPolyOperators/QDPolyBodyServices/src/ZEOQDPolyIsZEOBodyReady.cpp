@@ -24,7 +24,8 @@ struct Entry {
   Anomaly::Description description = Anomaly::General;
 
   bool IsIn(unsigned int word) const { return (word & error) == error; }
-  // The lowest three bits are the severity. The word for the middle one depends on the table.
+  // Returns the word for the severity, which is in the lowest three bits. The word for the middle one depends on the
+  // table.
   const char* GetSeverity(const char* middle) const {
     return error & 4 ? "eWarning" : error & 2 ? middle : error & 1 ? "eFatalError" : "UnknownErrType";
   }

@@ -16,7 +16,7 @@
 
 namespace {
 
-// The third axis of the frame is the normal of the plane.
+// Returns the coordinates of a point in the frame of the plane. Its third axis is the normal.
 ZEOMathPoint GetPointInFrame(const ZEOMathPlane& plane, const ZEOMathPoint& point) {
   double u = 0, v = 0;
   plane.Project(point, u, v);
@@ -60,7 +60,7 @@ class Column {
   ZEOMathBox box;
 
  private:
-  // The algorithm of Sutherland and Hodgman.
+  // Cuts off the part of a polygon beyond a limit (the algorithm of Sutherland and Hodgman).
   static std::vector<ZEOMathPoint> Clip(const std::vector<ZEOMathPoint>& polygon, int axis, double sense,
                                         double limit) {
     std::vector<ZEOMathPoint> clipped;

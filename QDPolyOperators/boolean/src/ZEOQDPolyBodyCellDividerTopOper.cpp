@@ -255,9 +255,9 @@ HRESULT ZEOQDPolyBodyCellDividerTopExt::ComputeGrid(Grid& grid) {
   return S_OK;
 }
 
-// Each face consists of two triangles. It extends so far beyond the body that the whole section lies in one of them.
-// Otherwise, at a long thin body, which has long triangles, each plane would add points where its diagonal passes near
-// their bars.
+// Creates the planes across an axis, each as one face of two triangles. It extends so far beyond the body that the
+// whole section lies in one of them. Otherwise, at a long thin body, which has long triangles, each plane would add
+// points where its diagonal passes near their bars.
 ZEOBody* ZEOQDPolyBodyCellDividerTopExt::CreatePlanesAcross(int axis, const Grid& grid) {
   constexpr double Before[] = {1.3, 0.1}, Behind[] = {0.1, 1.3};  // relative to the size of the box
   Grid planes = grid;
@@ -284,7 +284,8 @@ ZEOBody* ZEOQDPolyBodyCellDividerTopExt::CreateCutter(const Grid& grid) {
   return builder.Run(cutter) < 0 ? nullptr : cutter;
 }
 
-// Also sets `settledBoxMode`. Boxes are inflated before they are compared, since flat ones have no volume.
+// Finds the box that is divided, and sets `settledBoxMode`. Boxes are inflated before they are compared, since flat
+// ones have no volume.
 HRESULT ZEOQDPolyBodyCellDividerTopExt::GetBox(ZEOMathBox& box, std::optional<ZEOMathTransformation>& placement) {
   if (_Body.GetBoundingBox(box) != S_OK) return E_FAIL;
   ZEOMathOBB oriented;

@@ -90,7 +90,7 @@ int ZEOQDPolyBodyIntersectWireTopExt::RunOperator() {
   return LayDown(*points);
 }
 
-// Exact wires have exact points on faces.
+// Returns whether the result has exact points, as exact wires have them on faces.
 bool ZEOQDPolyBodyIntersectWireTopExt::StaysExact() const {
   return ZEOTopTools::IsAKVXExactTopology(_Operands[0]) && !_Operands[0]->IsInfinite() &&
          _Operands[1]->GetDimension() > 1;
@@ -129,7 +129,7 @@ ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::ConvertWires() {
   return convert.TakeResult();
 }
 
-// Of thousands of faces, only a few are near the wires. Returns null if all faces are used.
+// Selects the faces near the wires, if the other body has many faces. Returns null if all are used.
 std::unique_ptr<ZEOQDPolyBodyPart> ZEOQDPolyBodyIntersectWireTopExt::FindFacesNear(const ZEOBody& wires) const {
   constexpr int ManyFaces = 100;
   constexpr double Margin = 10;  // snapping moves nothing that far
@@ -163,7 +163,7 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody& wires, ZEOBody*& po
   return S_OK;
 }
 
-// For curved wires, shells and volumes.
+// Intersects with the operator for exact bodies, as curved wires, shells and volumes need it.
 HRESULT ZEOQDPolyBodyIntersectWireTopExt::IntersectExact(ZEOBody*& points) {
   ZEOTopData topData = MakeChildTopData();
   const ZEORef intersect(ZEOPQDCreateTopIntersect(&_PolyFactory, &topData, _Operands[0], _Operands[1]));

@@ -107,7 +107,8 @@ HRESULT ZEOQDPolyDiscoFaceBoundary::AddPointsOnTriangleBar(const std::vector<int
 // ---------------------------------------------------------------------------------------------------------------------
 // The mesh
 
-// If only one bar has new vertices, all triangles meet in the opposite corner.
+// Replaces the triangles that have new vertices on their bars. If only one bar has any, all new triangles meet in the
+// opposite corner.
 HRESULT ZEOQDPolyDiscoFaceBoundary::Retriangulate() {
   for (const auto& [triangle, cut] : _CutTriangles) {
     _Mesh->RemoveParentTriangle(triangle);

@@ -55,11 +55,11 @@ class ZEOQDPolyDisconnectShellBoundaryTopExt : public ZEOQDPolyOperTopExt {
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
  private:
-  // Border edges that were cut, by the only face that they bound.
   struct CutEdge {
     ZEOEdge* edge;
     ZEOListPtrZEOEdge pieces;
   };
+  // Border edges that were cut, by the only face that they bound.
   using CutFaces = std::unordered_map<const ZEOFace*, std::vector<CutEdge>>;
   // The edges of the border, by the positions of their ends.
   using Border = ZEOPointGrid<ZEOMathPoint, ZEOEdge*>;
@@ -124,7 +124,7 @@ int ZEOQDPolyDisconnectShellBoundaryTopExt::RunOperator() {
   return S_OK;
 }
 
-// An edge that doesn't bound exactly one face isn't cut.
+// Returns the edges that were cut, by face. Leaves out edges that don't bound exactly one.
 auto ZEOQDPolyDisconnectShellBoundaryTopExt::CollectCutFaces(const ZEOKVXJournalList& cuts) const -> CutFaces {
   CutFaces cutFaces;
   for (const ZEOKVXJournal* item = cuts.Next(nullptr); item; item = cuts.Next(item)) {

@@ -21,12 +21,12 @@ class ZEOQDPolyDisconnectWireByVtxTopExt : public ZEOQDPolyOperTopExt {
                                      ZEOBody& vertices)
       : ZEOQDPolyOperTopExt(factory, topData), _Wires(wires), _Vertices(vertices) {}
 
-  // The results of the last run.
   struct Edge {
     ZEOCell* cell;
     int orientation;
     int piece;
   };
+  // The results of the last run.
   struct Pieces {
     ZEOListPtrZEODomain wires;
     ZEORawCollint cutCounts, cutIndices;

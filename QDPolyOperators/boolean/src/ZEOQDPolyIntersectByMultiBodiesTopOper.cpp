@@ -208,8 +208,8 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, 
   return S_OK;
 }
 
-// Each of the other bodies is intersected with the body separately. But those that are apart from each other near the
-// body can share a part.
+// Adds one of the other bodies to a part. Each part is intersected with the body separately, and contains only bodies
+// that are apart from each other near it.
 void ZEOQDPolyIntersectByMultiBodiesTopExt::AddTo(std::vector<Part>& parts, const ZEOListPtrZEODomain& domains,
                                                   ZEOQDPolyWorkingObjects& working) {
   const double margin = 10 * _Tolerance.GetResolution();
@@ -233,7 +233,7 @@ void ZEOQDPolyIntersectByMultiBodiesTopExt::AddTo(std::vector<Part>& parts, cons
   for (ZEODomain* domain : domains) part->body->AddDomain(*domain);
 }
 
-// Adds nothing if the plane misses the body.
+// Adds a face of the plane that covers the body. Adds nothing if the plane misses it.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::AddFaceOnPlane(const ZEOPlane& plane, const ZEOBody& other,
                                                               ZEOBody*& gathered, ZEOListPtrZEOGeometry& substitutes) {
   ZEOMathBox box;
@@ -251,7 +251,8 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::AddFaceOnPlane(const ZEOPlane& pl
   return S_OK;
 }
 
-// Neither intersection accepts two exact bodies, and the one for faces accepts no round ones.
+// Converts exact operands where needed: neither intersection accepts two exact bodies, and the one for faces accepts no
+// round ones.
 HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::ConvertWhereNeeded(ZEOBody*& body, ZEOBody*& other,
                                                                   ZEOListPtrZEOGeometry& substitutes,
                                                                   ZEOQDPolyWorkingObjects& working) {

@@ -106,7 +106,8 @@ int ZEOQDPolyRelimitBodyTopExt::RunOperator() {
   return RelimitByVolume(dimension);
 }
 
-// The operators that do the work accept at most one exact body, except those for wires and points.
+// Converts the body if both are exact. The operators that do the work accept at most one exact body, except those for
+// wires and points.
 HRESULT ZEOQDPolyRelimitBodyTopExt::PrepareBody(ZEOQDPolyWorkingObjects& working) {
   _Body = _Operands[0];
   if (ZEOQDPolyArePolyhedral(_Body) || ZEOQDPolyArePolyhedral(_Operands[1]) || _Body->GetDimension() <= 1) return S_OK;

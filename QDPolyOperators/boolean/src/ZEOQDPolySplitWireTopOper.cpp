@@ -101,7 +101,7 @@ int ZEOQDPolySplitWireTopExt::RunOperator() {
   return code < 0 ? E_FAIL : S_OK;
 }
 
-// Also finds the points where the wire starts and stops running along the cutter, whether that is a wire or not.
+// Finds the points where the wire meets the cutter, and those where it starts and stops running along it.
 HRESULT ZEOQDPolySplitWireTopExt::FindPoints(ZEOQDPolyWorkingObjects& working, ZEOBody*& points) {
   ZEOQDPolySubOperator intersect(MakeChildTopData(), [&](ZEOTopData* topData) {
     return ZEOQDPolyCreateWireIntersection(&_PolyFactory, topData, &_Wire, &_Cutter);

@@ -141,7 +141,7 @@ HRESULT ZEOQDPolyTrimWiresTopExt::Split(int wire, ZEOBody& points, Pieces& piece
   return TakePiece(split, wire, pieces);
 }
 
-// Exact wires have their sides reversed. If the split fails, the piece is only left out.
+// Splits an exact wire, for which the sides have the opposite sign. If the split fails, the piece is only left out.
 HRESULT ZEOQDPolyTrimWiresTopExt::SplitExactWire(ZEOBody& wire, ZEOBody& points, short side,
                                                  const ZEOListPtrZEOCell (&selected)[2], Pieces& pieces) {
   ZEOTopData topData = MakeChildTopData();

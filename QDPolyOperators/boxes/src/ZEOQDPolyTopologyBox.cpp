@@ -36,7 +36,8 @@ class TopologyBoxMaker {
 
   static bool IsClearlySmaller(double volume, double other) { return other - volume > 1e-6 * volume; }
 
-  // All boxes lie within the limits of the model.
+  // Returns a box for each body, and an oriented one if that is clearly smaller. All boxes lie within the limits of the
+  // model.
   std::vector<Part> MakeParts() const {
     const double limit = _Tolerance.ModelSize();
     const ZEOMathBox model(-limit, limit, -limit, limit, -limit, limit);

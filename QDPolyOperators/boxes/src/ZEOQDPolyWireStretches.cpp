@@ -5,7 +5,8 @@
 
 #include "ZEOMathStream/ZEOKVXOutput.h"
 
-// `images` has the image of each point of the edge, from 1, or 0 if the point was removed.
+// Returns what became of a stretch: preserved, decimated, merged into one point, or unknown. `images` has the image of
+// each point of the edge, from 1, or 0 if the point was removed.
 static char FindKind(const std::vector<int>& images, int first, int last) {
   const auto begin = images.begin() + first, end = images.begin() + last;
   const bool isOnePoint = *begin != 0 && std::all_of(begin, end + 1, [&](int image) { return image == *begin; });

@@ -49,7 +49,7 @@ int CountTriangles(const ZEOPolyBody& body) {
   return count;
 }
 
-// The cells of each dimension are in the order of their tags.
+// Returns the highest tag of a cell. The cells of each dimension are in the order of their tags.
 int GetHighestTag(const ZEOPolyBody& body) {
   const ZEOPolyCell* const lastCells[] = {body.GetVertex(body.GetNbVertices()), body.GetEdge(body.GetNbEdges()),
                                           body.GetFace(body.GetNbFaces()), body.GetVolume(body.GetNbVolumes())};
@@ -395,7 +395,7 @@ int ZEOQDPolyBodyPrivateImporter::GetNbImportedVolumes(unsigned char* asExpected
 
 namespace {
 
-// The cells are the keys of the table.
+// Lists the cells that are keys of the table, and their images if requested.
 template <class Table>
 unsigned char ListCells(const Table& table, const ZEOQDPolyBodyImporter& importer, ZEORawCollPV& cells,
                         ZEOListPtrZEOCell* images = nullptr) {

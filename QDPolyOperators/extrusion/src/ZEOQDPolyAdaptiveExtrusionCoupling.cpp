@@ -108,7 +108,7 @@ class Coupling::March {
     const Profile::Place& GetNext() const { return profile.GetPlace(next); }
     const Profile::Place& GetEnd() const { return profile.GetPlace(profile.GetLast()); }
     Profile::Sense GetSense() const { return profile.GetPlace(next - 1).next; }
-    // If `keepsCoupled` is set, the new position doesn't count as coupled.
+    // Moves on to the next vertex. If `keepsCoupled` is set, it doesn't count as coupled.
     void Advance(bool keepsCoupled = false) {
       if (!keepsCoupled) {
         height = GetNext().height;

@@ -319,7 +319,7 @@ bool Ext::AddRecordedInputs(const RecordedNumbers& numbers, bool hasRemovedFaces
 
 namespace {
 
-// Planar faces are marked.
+// Writes the tags of the cells. Planar faces are marked.
 void DumpTags(ZEOKVXOutput& out, const ZEOListPtrZEOCell& cells) {
   for (int k = 1; k <= cells.Size(); ++k) {
     out << (k > 1 ? ", " : "") << cells[k]->GetTag();

@@ -250,7 +250,7 @@ std::vector<std::array<std::size_t, 2>> FindFacingCorners(Line first, Line secon
   return {};
 }
 
-// Corners a and b are on the first line, d and c on the second one.
+// Divides a quadrangle into two triangles. Its corners a and b are on the first line, d and c on the second one.
 Triangles CutFourPoints(const std::vector<ZEOMathPoint>& points, ZEOQDPolyRibbonCut cut, double tolerance) {
   const ZEOMathPoint &a = points[0], &b = points[1], &c = points[3], &d = points[2];
   const auto getNormal = [](const ZEOMathPoint& p, const ZEOMathPoint& q, const ZEOMathPoint& r) {
@@ -290,7 +290,7 @@ Triangles CutBetweenCorners(Line first, Line second, std::vector<std::array<std:
   return triangles;
 }
 
-// If the strip isn't flat, normals are perpendicular to the lines.
+// Sets the normals at the vertices of a strip. If it isn't flat, they are perpendicular to the lines.
 void SetNormals(ZEOPolyCompactMeshConst& mesh, Line first, Line second, const std::optional<ZEOMathPlane>& plane) {
   if (plane) {
     const int count = static_cast<int>(first.size() + second.size());

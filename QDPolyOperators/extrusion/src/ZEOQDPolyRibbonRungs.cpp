@@ -408,8 +408,8 @@ std::vector<Rung> GetRungs(const ZEOQDPolyFacingWires& wires) {
   return rungs;
 }
 
-// A leg that runs along the rungs at its ends lies between two faces. They meet where these rungs have a part in
-// common.
+// Replaces the rungs at both ends of a leg by one, if the leg runs along them. It then lies between two faces, which
+// meet where these rungs have a part in common.
 std::vector<Rung> JoinRungsAlongLegs(const ZEOQDPolyFacingWires& wires, const std::vector<Rung>& all) {
   std::vector<Rung> rungs = {all.front()};
   for (std::size_t k = 1; k < all.size(); ++k) {

@@ -68,7 +68,7 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   HRESULT CompleteCouplings();
   ZEOBody* BuildRibbons(ZEOQDPolyWorkingObjects& made);
   bool IsPinched() const { return std::ranges::any_of(_Builders, &ZEOQDPolyRibbonBuilder::IsPinched); }
-  // Callers that keep the edges of the wires need all of them.
+  // Returns whether the ribbon may be built again with gaps. Callers that keep the edges of the wires need all of them.
   bool MayLeaveGaps() const {
     return !options.coupling.mayHaveGaps && !options.keepsUntouched[0] && !options.keepsUntouched[1];
   }

@@ -88,8 +88,8 @@ namespace {
 
 double GetFarthestSnap(double tolerance) { return 10 * tolerance; }  // farther than any point moves
 
-// True if more than two faces meet at an edge. Such a body cuts others sheet by sheet, and only the whole body shows
-// how.
+// Returns whether more than two faces meet at an edge. Such a body cuts others sheet by sheet, and only the whole body
+// shows how.
 bool IsBranched(const ZEOQDPolyBodyPart& cutter) {
   ZEOObjectNumbers nbFaces;
   bool isBranched = false;

@@ -164,7 +164,7 @@ HRESULT ZEOQDPolyPlanarProjectLoopsEngine::AddGroups(ZEOPolyPolygon2D& polygon, 
 
 namespace {
 
-// The sources of the bars are moved, too.
+// Moves the bars to another polygon, together with their sources.
 void MoveBars(ZEOPolyPolygon2D& from, ZEOPolyPolygon2D& polygon) {
   std::vector<ZEOPolyVertex2D*> vertexOf(from.GetVertices().GetNbRanks());
   for (const ZEOPolyVertex2D& vertex : from.GetVertices()) {

@@ -20,7 +20,7 @@ namespace {
 
 using Sources = ZEOQDPolyPlanarSources;
 
-// Edges end where their sources change, and at the vertices of the sources.
+// Returns whether an edge ends at the vertex. Edges end where their sources change, and at the vertices of the sources.
 bool IsCut(const ZEOPolyBar2D* before, const ZEOPolyVertex2D* vertex, const ZEOPolyBar2D* after) {
   const auto *arriving = Sources::GetSet(before), *leaving = Sources::GetSet(after);
   if (!leaving) return false;

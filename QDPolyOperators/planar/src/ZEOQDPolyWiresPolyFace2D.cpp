@@ -90,7 +90,7 @@ class FaceReader {
     return from != to || (_getPlace && OrientClosed(walk));
   }
 
-  // The vertices of a closed edge don't determine its orientation, but its second point does.
+  // Finds the orientation of a closed edge. Its vertices don't determine it, but its second point does.
   bool OrientClosed(EdgeWalk& walk) const {
     if (walk.vertices.size() < 4) return false;
     const ZEOMathPoint2D second = _getPlace(walk.edge->GetPolyPoints()[2]);
@@ -99,7 +99,8 @@ class FaceReader {
     return true;
   }
 
-  // If a loop reaches a vertex for the second time, it closes a cycle there.
+  // Takes the cycles out of a loop: where it reaches a vertex for the second time, it closes one. Returns whether
+  // nothing is left over.
   bool SplitIntoCycles(std::vector<EdgeWalk>& walks) {
     std::vector<EdgeWalk> open;
     ZEOMapOfPtrToInt positionOf;  // by start, from 1
@@ -118,7 +119,7 @@ class FaceReader {
     return open.empty();
   }
 
-  // The face lies on the left, so its outer border runs counter-clockwise.
+  // Returns where a cycle lies in the face. The face is on its left, so the outer border runs counter-clockwise.
   static short Locate(const std::vector<EdgeWalk>& walks) {
     if (walks.size() == 2 && walks[0].edge == walks[1].edge) return ZEOLocationInside;
     std::vector<ZEOMathPoint2D> points;

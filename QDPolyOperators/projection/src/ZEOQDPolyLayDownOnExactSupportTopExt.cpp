@@ -62,8 +62,8 @@ class WireVertices {
     }
   }
 
-  // A laid piece of the edge begins or ends at the vertex, in the direction of the wire. Where two pieces meet, the
-  // wire continues.
+  // Notes that a laid piece of the edge begins or ends at the vertex, in the direction of the wire. Where two pieces
+  // meet, the wire continues.
   void Mark(ZEOVertex& vertex, ZEOEdge& edge, bool isBegin) {
     Entry& entry = Find(vertex);
     entry.keeper = ++entry.nbPieces == 1 ? &edge : nullptr;

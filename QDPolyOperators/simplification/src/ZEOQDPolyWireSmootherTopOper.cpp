@@ -43,7 +43,7 @@ struct SmoothedEdge {
   ZEOEdge* image = nullptr;
   Matches matchesOfImage = {};
 
-  // Without inner points, there is nothing to smooth.
+  // Returns whether there are inner points. Otherwise there is nothing to smooth.
   bool IsSmoothed() const { return points.size() > 2; }
   ZEORawCollint GetRanks(int Matches::value_type::*side) const {
     ZEORawCollint ranks;

@@ -54,7 +54,7 @@ bool ReadTreatment(const char* variable, const char* text, const char* typeName,
   return true;
 }
 
-// Only 0 and 1 change the flag.
+// Sets the flag if the text is 0 or 1. Other texts leave it as it is.
 void ReadFlag(const char* text, bool& flag) {
   const int value = text ? std::atoi(text) : -1;
   if (value == 0 || value == 1) flag = value == 1;
@@ -198,7 +198,7 @@ unsigned char SKXEngine::FillSlot() {
 }
 
 // Moves each point of the border separately, as if it were a vertex. Needed if points inside edges collide, or if sides
-// of a flat skin pass each other without a twisted edge. Returns false if it was done before.
+// of a flat skin pass each other without a twisted edge. Returns false if that fails, or was done before.
 unsigned char SKXEngine::MoveEachPoint() {
   if (_MovesEachPoint) return 0;
   _MovesEachPoint = true;

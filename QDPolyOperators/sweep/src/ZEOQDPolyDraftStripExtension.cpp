@@ -136,7 +136,7 @@ void Engine::FindOffsetVertexAngles(double common, ZEOListPtrZEOVertex& vertices
   }
 }
 
-// Ends that were moved elsewhere continue in the same direction, as far as the strip beside them.
+// Lets ends that were moved elsewhere continue in the same direction, as far as the strip beside them.
 void Engine::ExtendDeviations(ZEOQDPolyDraftStripOptions& values) const {
   for (const auto& [vertex, target, type] : options.deviations) {
     const int end = _InputExtremities.Locate(vertex);

@@ -37,7 +37,7 @@ bool Engine::IsAlongClosedWires() const {
   return std::ranges::all_of(GetInputBody().GetDomains(), isClosed) && IsEven();
 }
 
-// Returns whether the wires lie in one plane, and the strip has the same width everywhere.
+// Returns whether all wires lie at one height, and the strip has the same width everywhere.
 bool Engine::IsEven() const {
   if (!options.draftAngle || !options.offsetValue || options.offsetByPlane || options.localVertices.Size() > 0 ||
       options.targetBody || strip.skeletonMode ||
@@ -168,8 +168,8 @@ void Engine::JoinTouchingOffsets() {
   _OffsetWire = ZEOQDPolyJoinTouchingWires(*_OffsetWire, touch, _ToolKit, _Journal.Get(), _Working, true);
 }
 
-// Returns the number of input wires that have an offset, or 0 once the offsets are joined: the couples then lead to
-// those before.
+// Returns the number of input wires that have an offset, or 0 once the offsets are joined, since the couples still lead
+// to the former ones.
 int Engine::CountWiresWithOffset() const {
   std::unordered_set<const ZEOCell*> coupled;
   for (const ZEOQDPolyCouple& couple : _Couples) {

@@ -55,7 +55,8 @@ std::optional<ZEOQDPolySweepDraft> Ext::FindEquivalentStrip(const Profile& profi
   return ZEOQDPolySweepDraft(to > from ? vector : -1.0 * vector, _Tolerance);
 }
 
-// Returns E_FAIL unless all profiles lead to the same side.
+// Sets the draft of the strip between two nodes, from the profiles that hold there. Returns E_FAIL if there are none,
+// if one doesn't have both nodes, or if they lead to different sides.
 HRESULT Ext::UpdateTargetSpecification(Engine& engine, int from, int to, const std::vector<Profile>& profiles) const {
   ZEOQDPolyDraftStripOptions& values = engine.options;
   const std::optional<Profile> strips = MakeStripsProfile();

@@ -76,10 +76,11 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   int AddStrip(const ZEOQDPolySweepDraftOptions::Strip& strip);
   HRESULT AddConstraint(ZEOWire* wire, int extremity, ZEOBody* planarBody, double deviationAngle);
 
-  // The border of the sweep at one end of an open wire.
+  // A border of the result, and the side of its edges on which the result lies.
   struct Boundary : ZEOQDPolyOrientedCells {
     short side = 2;
   };
+  // The border of the sweep at one end of an open wire.
   struct Extremity {
     ZEOVertex* guideVertex;
     bool isStart;

@@ -72,7 +72,8 @@ bool Ext::DoWiresTouch() const {
          ZEOQDPolyJoinTouchingWires(_Guide, ZEOQDPolyTouch::Others, _ToolKit, nullptr, made) != &_Guide;
 }
 
-// Counts the strips of one profile: all must have the same number, otherwise the run fails later.
+// Counts the strips of one profile and those that follow it. All profiles must have the same number, otherwise the run
+// fails later.
 int Ext::CountStrips() const {
   const Profile* profile = options.globalProfile           ? &*options.globalProfile
                            : options.localProfiles.empty() ? nullptr
@@ -383,7 +384,7 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
 
 namespace {
 
-// Lengths are scaled to the size of the replay.
+// Records the angles and lengths of a profile. In a replay, the lengths are scaled.
 void DescribeProfileValues(ZEOQDPolyRecord& record, const char* anglesLabel, const char* lengthsLabel, int count,
                            ZEORawColldouble& angles, ZEORawColldouble& lengths) {
   if (count <= 0) return;

@@ -141,8 +141,8 @@ Computer::Slope Computer::GetSlope(const ZEOVertex& start, const ZEOVertex& end)
   return slope;
 }
 
-// The space that the strip sweeps widens with its height, beside the segment and beyond its ends. The strip must pass
-// the highest point of the target in this space.
+// Returns how long the strip over a segment of the wire must be. The space that it sweeps widens with its height,
+// beside the segment and beyond its ends. The strip must pass the highest point of the target in this space.
 double Computer::ComputeNeededLength(const ZEOMathPoint& from, const ZEOMathPoint& to, const Slope& slope) const {
   const ZEOMathVector way(to.GetX() - from.GetX(), to.GetY() - from.GetY(), 0);
   const ZEOMathDirection along(way);

@@ -42,7 +42,7 @@ bool OpenWireParallel::IsLeftOver(const std::vector<Step>& steps) const {
       steps, [length](const Step& step) { return !step.source || length < std::abs(step.source->start.offset); });
 }
 
-// Most loops that the offset fills are ignored.
+// Finds whether the wire crosses itself, and how. Ignores most loops that the offset fills.
 OpenWireParallel::Crossing OpenWireParallel::FindCrossing() {
   if (_crossing) return *_crossing;
   ZEOPolyPolygon2D wire;

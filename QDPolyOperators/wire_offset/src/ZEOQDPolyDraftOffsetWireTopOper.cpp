@@ -285,8 +285,8 @@ void ZEOQDPolyDraftOffsetWireTopExt::RequireDefinitionOfInputAndOutputObjects() 
 
 namespace {
 
-// A list of values at vertices, with `nbNumbers` numbers for each value. When reading, the vertices are the first ones
-// in `recorded`, and are removed from there.
+// Records a list of values at vertices, with `nbNumbers` numbers for each value. When reading, the vertices are the
+// first ones in `recorded`, and are removed from there.
 template <class Values, class Write, class Read>
 void DescribeLocal(ZEOQDPolyRecord& record, const char* countLabel, const char* label, int nbNumbers, short since,
                    ZEOListPtrZEOVertex& recorded, Values& local, Write write, Read read) {

@@ -161,8 +161,8 @@ std::optional<double> ZEOQDPolyOffsetVtxOnWireTopExt::LocateReference() const {
   return place;
 }
 
-// A vertex that is placed at a vertex of the wire lies on the edge that leads there, or, without a step, on the next
-// one.
+// Returns whether a new vertex at a vertex of the wire lies on the edge before that. It lies on the edge over which the
+// step led there or, without a step, on the next one in the direction of the steps.
 bool ZEOQDPolyOffsetVtxOnWireTopExt::IsOnEdgeBefore(int vertex, int step, int heading) const {
   if (step > 0) return vertex > 0 || _IsClosed;
   if (step == 0 && heading < 0) return vertex > 0;

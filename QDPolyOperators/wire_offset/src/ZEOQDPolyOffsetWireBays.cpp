@@ -93,7 +93,7 @@ bool ZEOQDPolyOffsetWireEngine::IsInLine(const ZEOWire& wire, int before, int be
 // ---------------------------------------------------------------------------------------------------------------------
 // The wire that passes over bays
 
-// A closed wire begins after a filled bay.
+// Returns the rank of the edge with which the drawn wire begins. For a closed wire, this is an edge after a filled bay.
 int ZEOQDPolyOffsetWireEngine::FindFirstRank(const ZEOWire& wire) const {
   const int count = _FilledEdges.Size() > 0 && wire.IsClosed() ? wire.GetNbEdges() : 0;
   for (int rank = 1; rank <= count; ++rank) {
@@ -103,7 +103,8 @@ int ZEOQDPolyOffsetWireEngine::FindFirstRank(const ZEOWire& wire) const {
   return 1;
 }
 
-// The line over a bay comes from the edges beside it, one half from each. Also returns their common end.
+// Returns the sources of the line over a bay, which comes from the edges beside it, one half from each, and then the
+// source of the point between both halves.
 std::array<Source*, 3> ZEOQDPolyOffsetWireEngine::MakeMouth(const Source& last, ZEOWire& wire, int nextRank,
                                                             const Point& end) {
   const Point& start = last.end;

@@ -20,7 +20,8 @@ using Source = ZEOQDPolyOffsetWireSource;
 
 namespace {
 
-// True also where the wire comes to the same edge again. Points may be slightly out of order where bends were cut off.
+// Returns whether a new piece begins between two bars: they come from different cells, or the wire comes to the same
+// edge again. Points may be slightly out of order where bends were cut off.
 bool BeginsPiece(const Source* before, const Source* behind) {
   if (!before || !behind) return before != behind;
   if (before->cell != behind->cell) return true;
@@ -28,7 +29,7 @@ bool BeginsPiece(const Source* before, const Source* behind) {
   return back > 0 && 2 * back > static_cast<const ZEOEdge*>(behind->cell)->GetPolyCurve()->GetNbPoints();
 }
 
-// Wires that touch get a common vertex there.
+// Returns whether wires touch at a vertex. They then get a common vertex there.
 bool DoWiresTouchAt(const ZEOPolyVertex2D& vertex) {
   const ZEOPolyHalfBar2D* half = vertex.first;
   return half && half->after->after != half;
@@ -189,9 +190,9 @@ std::optional<ZEOMathPoint2D> ZEOQDPolyOffsetWireEngine::FindCommonPlace(const S
   return {};
 }
 
-// The point has the height of the vertex from which it was moved away, even if the bars beside that vertex cross.
-// Beside a sharp corner, and where parallels meet, it has the height to which both bars continue. But a corner rises as
-// far as its own vertex does, however the movement changes along the bars.
+// The point has the height of the vertex from which it was moved away, even if the bars beside that vertex cross. At a
+// sharp corner, and where parallels meet, it has the height to which both bars continue. But a corner rises as far as
+// its own vertex does, however the movement changes along the bars.
 ZEOMathPoint ZEOQDPolyOffsetWireEngine::ComputeOffsetPoint(const Step& before, const Step& behind) const {
   if (before.riser || behind.riser) return behind.riser ? behind.riser->first : before.riser->second;
   const std::optional<ZEOMathPoint2D> common = FindCommonPlace(before, behind);
@@ -462,7 +463,8 @@ void ZEOQDPolyOffsetWireEngine::CoupleVertex(const Joint& joint, ZEOVertex& vert
   couplings->secondPoints.push_back(joint.secondPoint);
 }
 
-// Between its couplings both edges are cut in the same ratios. Bars of one source count as one.
+// Records which points of the new edge correspond to points of its source. Between them, both edges are divided in the
+// same ratios. Bars of one source count as one.
 void ZEOQDPolyOffsetWireEngine::CoupleEdge(const Piece& piece, ZEOEdge& edge) const {
   auto* source = ZEOKVXCast<ZEOEdge>(piece.source);
   if (!source || !_Options.couplings) return;

@@ -105,7 +105,7 @@ bool ZEOQDPolyOffsetWireEngine::IsInModel(const ZEOMathPoint& point) const {
 // ---------------------------------------------------------------------------------------------------------------------
 // From the wires to polygons
 
-// A corner in space may not be visible in the plane.
+// Finds the corners of a wire. A corner in space only counts if the wire also turns in the plane.
 void ZEOQDPolyOffsetWireEngine::FindSharpVertices(const ZEOWire& wire) {
   const int count = wire.GetNbEdges();
   for (int rank = wire.IsClosed() ? 0 : 1; rank < count; ++rank) {
@@ -292,7 +292,8 @@ void ZEOQDPolyOffsetWireEngine::DrawOpenWire(ZEOWire& wire, ZEOPolyPolygon2D& po
   }
 }
 
-// The way back moves in the same way, but comes from no cell.
+// Leads an open wire back to its start, so that it becomes an outline. The bars back are moved like those of the wire,
+// but come from no cell.
 void ZEOQDPolyOffsetWireEngine::AddWayBack(std::vector<ZEOPolyBar2D*> bars, ZEOPolyPolygon2D& polygon) {
   ZEOPolyVertex2D* const first = bars.front()->GetStart();
   ZEOPolyVertex2D* last = bars.back()->GetEnd();
@@ -438,7 +439,7 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
   return std::move(pen.bars);
 }
 
-// Corners are marked wherever they are. A closed wire is followed twice, for corners around its start.
+// Marks the corners inside edges. A closed wire is followed twice, for corners around its start.
 void ZEOQDPolyOffsetWireEngine::MarkSharpPoints(const std::vector<ZEOPolyBar2D*>& bars) const {
   const std::size_t count = bars.size();
   const bool isClosed = count > 0 && bars.back()->GetEnd() == bars.front()->GetStart();
@@ -522,8 +523,9 @@ void ZEOQDPolyOffsetWireEngine::DrawEdge(int rank, ZEOPolyVertex2D* end, Pen& pe
   }
 }
 
-// A riser is above the end of the last bar, and at least ten times as high as it leans. None is drawn at the ends of an
-// open wire.
+// Returns whether the bar is a riser that isn't drawn: it ends above or below the end of the last bar, and is at least
+// ten times as high as it leans. With `drawsJumps`, risers on which the offset changes are drawn, except at the start
+// of an open wire.
 bool ZEOQDPolyOffsetWireEngine::IsRiser(const Source& bar, double length, const Pen& pen) const {
   const double aside = bar.end.place.DistanceTo(pen.start->position);
   if (aside >= std::min(_Tolerance.ResolutionForLengthTest(), length / 10)) return false;

@@ -97,7 +97,7 @@ class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
 
     const Joint& GetJointBehind(std::size_t piece) const { return joints[(piece + 1) % joints.size()]; }
     double GetLength() const;
-    bool IsWhole() const;  // returns whether all this holds
+    bool IsWhole() const;  // returns whether joints and pieces fit together
   };
 
   // An engine with a movement of its own overrides these. `place` is the number of edges of the wire before the point,

@@ -35,8 +35,8 @@ HRESULT ZEOQDPolyOffsetWireEngine::MoveOneSide(const ZEOListPtrZEOWire& open) {
   return MoveWires({}, open);
 }
 
-// The parallel is the longest open chain, unless that only runs there and back. The others come from strips that reach
-// through the wire.
+// Keeps the parallel as the only open chain, or returns false if there is none. It is the longest open chain, unless
+// that only runs there and back. The others come from strips that reach through the wire.
 bool ZEOQDPolyOffsetWireEngine::FindOneSidedParallel() {
   const auto getLength = [](const Chain& chain) { return chain.isClosed ? 0 : chain.GetLength(); };
   const auto longest = std::ranges::max_element(_Chains, {}, getLength);
@@ -52,7 +52,8 @@ bool ZEOQDPolyOffsetWireEngine::FindOneSidedParallel() {
   return true;
 }
 
-// Where the wire passes itself at twice the distance, both parallels coincide, and there is no space between them.
+// Returns whether a chain encloses no space. Where the wire passes itself at twice the distance, both parallels
+// coincide, and there is none between them.
 bool ZEOQDPolyOffsetWireEngine::IsWithoutSpace(const Chain& room) const {
   std::vector<ZEOMathPoint2D> places;
   for (const Piece& piece : room.pieces) {
@@ -61,8 +62,8 @@ bool ZEOQDPolyOffsetWireEngine::IsWithoutSpace(const Chain& room) const {
   return std::abs(2 * ZEOMathGetArea(places)) <= _Narrowing * room.GetLength();
 }
 
-// If an end of the wire lies within its strip, the parallel passes it. It then begins or ends where it has its distance
-// from the wire's last bar again.
+// Cuts off what leads past an end of the wire. The parallel passes an end that lies within the strip. It then begins or
+// ends where it has its distance from the wire's last bar again.
 bool ZEOQDPolyOffsetWireEngine::CutAtEndOfWire(Chain& chain, bool isLast) const {
   const ZEOWire& wire = *_Wires[1];
   const Point end = GetEndOfWire(isLast);

@@ -61,9 +61,9 @@ bool ZEOQDPolyOffsetWireEngine::DrawStretches(std::vector<ZEOPolyBar2D*> bars) {
   return true;
 }
 
-// Between two points that lie above each other, the wire is cut half way, in the middle of a bar. A closed wire that
-// runs back over itself, like the border of a wall, isn't cut: its parallel is that of the area that it encloses in the
-// plane.
+// Returns the bars in whose middles the wire is cut: between two points that lie above each other, half way. A closed
+// wire that runs back over itself, like the border of a wall, isn't cut: its parallel is that of the area that it
+// encloses in the plane.
 std::vector<std::size_t> ZEOQDPolyOffsetWireEngine::FindCuts(const std::vector<ZEOPolyBar2D*>& bars) const {
   // Levels that are closer than this count as one.
   double least = _Tolerance.ResolutionForLengthTest();

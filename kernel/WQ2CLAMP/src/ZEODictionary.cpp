@@ -18,7 +18,8 @@ Dictionary& GetDictionary() {
   return dictionary;
 }
 
-// The functions run outside the lock, since they may create further objects.
+// Returns the function that creates an implementation, or null. Callers run it after the lock is released, since it may
+// create further objects.
 ToCreateBOA FindImplementation(const char* component, const char* interfaceName) {
   Dictionary& dictionary = GetDictionary();
   const std::lock_guard lock(dictionary.mutex);

@@ -92,8 +92,8 @@ class TriangleGauge {
     return GetVectorFrom(_surface.nearest[point], place);
   }
 
-  // If something else is nearer than the triangles nearest to the ends, the bar may be too far away on both sides of
-  // that place.
+  // Returns whether the bar is too far away somewhere. If something else is nearer than the triangles nearest to the
+  // ends, this may be so on both sides of that place.
   bool IsBarTooFar(const Place& start, const Place& end) const {
     Place ridge = {FindRidge(start, end), start.nearest};
     const auto isNear = [&](const Place& place) {

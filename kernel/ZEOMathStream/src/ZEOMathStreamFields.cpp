@@ -171,7 +171,7 @@ namespace {
 constexpr std::size_t LimitsSize = 6 * sizeof(double);
 constexpr std::size_t OrientedBoxSize = 15 * sizeof(double);
 
-// An empty box has no entry.
+// Writes the limits of a box. An empty box has none.
 void PutBox(ZEOByteWriter& writer, const ZEOMathBox& box) {
   double limits[6];
   const bool empty = box.GetLimits(limits[0], limits[1], limits[2], limits[3], limits[4], limits[5]) < 0;

@@ -18,8 +18,8 @@ namespace {
 // Thickness relative to the size of the points, and relative gain of volume, that count as none.
 constexpr double Negligible = 1e-9;
 
-// Round objects have many equally small boxes. Which one is found mustn't depend on the last digits. Otherwise the same
-// object would get a different box at another size.
+// Drops the last digits before values are compared. Round objects have many equally small boxes. Which one is found
+// mustn't depend on the last digits. Otherwise the same object would get a different box at another size.
 float Round(double value) { return static_cast<float>(value); }
 
 template <class Measure>
@@ -343,7 +343,8 @@ void SolidFrameSearch::SearchDirections() {
   }
 }
 
-// `start` contains four points that don't lie in one plane. The first three lie in `plane`.
+// Returns the frame of the smallest box around points that don't lie in one plane. `start` contains four such points,
+// the first three of which lie in `plane`.
 ZEOMathBoxFrame FindSolidFrame(const ZEOMathPoint* points, int count, const ZEOMathPlane& plane,
                                const std::array<int, 4>& start) {
   // The points are stretched to fill a cube, so that thin objects get a sound hull, too. Stretching doesn't change

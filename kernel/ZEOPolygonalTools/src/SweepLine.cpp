@@ -18,8 +18,8 @@ struct Key {
   bool operator<(const Key& other) const { return along != other.along ? along < other.along : height < other.height; }
 };
 
-// Merge sort of existing runs: outlines are chains of vertices, with long ascending or descending runs, so few rounds
-// are needed.
+// Sorts the keys by merging existing runs. Outlines are chains of vertices with long ascending or descending runs, so
+// few rounds are needed.
 void SortByRuns(std::vector<Key>& keys) {
   constexpr std::ptrdiff_t LongRun = 8;
   std::vector<std::ptrdiff_t> begins;

@@ -77,8 +77,8 @@ class Finder : public CrossingSweep {
   void FindEqual(ZEOPolyHalfBar2D& lower, ZEOPolyHalfBar2D& upper) override {
     _findings.equal.emplace_back(lower.bar, upper.bar);
   }
-  // If bars are close to each other, rounding errors decide where they cross. So an end near the other bar is
-  // preferred.
+  // Notes where two bars cross or touch. If they are close to each other, rounding errors decide where they cross. So
+  // an end near the other bar is preferred.
   void FindCrossing(ZEOPolyHalfBar2D& lower, ZEOPolyHalfBar2D& upper) override {
     const int nbHits = HitWhenNear(lower, *upper.start) + HitWhenNear(lower, *upper.GetEnd()) +
                        HitWhenNear(upper, *lower.start) + HitWhenNear(upper, *lower.GetEnd());
@@ -168,8 +168,9 @@ class Cleaner {
     return result < 0 ? result : JoinEqualBars(findings.equal);
   }
 
-  // A split bar bends slightly, so its pieces may come near other vertices and be split again, and so on. As long as
-  // there are few pieces, sweeps over their surroundings are enough; this continues until none are left.
+  // Splits the pieces of split bars again, where needed. A split bar bends slightly, so its pieces may come near other
+  // vertices, and so on. As long as there are few pieces, sweeps over their surroundings are enough; this continues
+  // until none are left.
   HRESULT FollowPieces() {
     const std::size_t few = std::max(32, _polygon.GetBars().GetNbRanks() / 8);
     HRESULT result = S_OK;
@@ -215,8 +216,9 @@ class Cleaner {
     return S_OK;
   }
 
-  // Equal bars were found in the order of their ranks. Going backwards from the last pair, each bar is merged into the
-  // previous one, and so all are merged into the first. Bars that were split just before will meet in the next sweep.
+  // Merges equal bars. They were found in the order of their ranks. Going backwards from the last pair, each bar is
+  // merged into the previous one, and so all are merged into the first. Bars that were split just before will meet in
+  // the next sweep.
   HRESULT JoinEqualBars(const std::vector<BarPair>& equal) {
     for (auto pair = equal.rbegin(); pair != equal.rend(); ++pair) {
       const auto [kept, merged] = *pair;

@@ -68,7 +68,7 @@ class CoverSweep : public Planar::CrossingSweep {
     }
   }
 
-  // If bars are close to each other, an end near the other bar is preferred.
+  // Returns the vertex at which two bars cross. An end of one that is near the other is preferred to a new vertex.
   ZEOPolyVertex2D* GetVertexAt(const ZEOPolyHalfBar2D& a, const ZEOPolyHalfBar2D& b, const ZEOMathPoint2D& place) {
     ZEOPolyVertex2D* nearest = nullptr;
     for (const auto& [bar, other] : {std::pair(&a, &b), std::pair(&b, &a)}) {

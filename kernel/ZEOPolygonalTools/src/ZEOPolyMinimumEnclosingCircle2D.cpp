@@ -21,7 +21,8 @@ Circle GetCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b) {
   return {centre, std::max(centre.DistanceTo(a), centre.DistanceTo(b))};
 }
 
-// Collinear points have no common circle. Then the circle of the outermost two contains the third.
+// Returns the circle through three points. Collinear points have none, so they get the circle of the outermost two,
+// which contains the third.
 Circle GetCircle(const ZEOMathPoint2D& a, const ZEOMathPoint2D& b, const ZEOMathPoint2D& c) {
   const ZEOMathVector2D u = b - a, v = c - a;
   const double area = 2 * (u ^ v);

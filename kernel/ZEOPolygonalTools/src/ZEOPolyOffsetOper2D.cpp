@@ -56,8 +56,8 @@ std::vector<ZEOMathPoint2D> GetPlaces(const Outline& outline) {
   return places;
 }
 
-// An outer outline that is moved inwards by more than half its width disappears, together with everything inside. Its
-// curve would intersect itself almost everywhere.
+// Returns whether an outline disappears. An outer one does if it is moved inwards by more than half its width, together
+// with everything inside. Its curve would intersect itself almost everywhere.
 bool IsSwallowed(const Outline& outline, double distance, int outerSense) {
   const std::vector<ZEOMathPoint2D> places = GetPlaces(outline);
   ZEOMathBox2D box;

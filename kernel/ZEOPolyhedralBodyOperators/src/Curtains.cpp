@@ -433,8 +433,8 @@ class Part {
     return between.DistanceTo(FindNearest(between)) <= _gapSize ? next : nullptr;
   }
 
-  // A curtain has its high end on the line of the bar and its low end on the part. Each triangle moves one of them
-  // forward.
+  // Add a triangle to the curtain. It has its high end on the line of the bar and its low end on the part, and each
+  // triangle moves one of them forward.
   void HangHigh(const ZEOMathPoint& next) {
     Add({_high, _low, next}, _curtains.ends);
     _high = next;
@@ -596,7 +596,8 @@ class Part {
   ZEOMathPoint _high, _low;  // the current ends of the curtain
 };
 
-// By face: 1 or -1 as its triangles face the matter, 0 if both sides are alike.
+// Returns for each face 1 if its triangles face away from the matter, -1 if they face into it, 0 if there is matter on
+// both sides.
 ZEOMapOfPtrToInt GetOrientations(std::span<const ZEOPolyBody* const> bodies) {
   ZEOMapOfPtrToInt orientations;
   for (const ZEOPolyBody* body : bodies) {

@@ -49,7 +49,7 @@ class Gaps {
 
   // Returns infinity if no line meets both triangles.
   double GetSmallest() const { return _low > 0 ? _low : _high < 0 ? -_high : 0; }
-  // The points at the ends of the smallest gap. Not valid if it is 0, because the triangles cross then.
+  // Return the points at the ends of the smallest gap. They aren't valid if it is 0, because the triangles cross then.
   ZEOMathPoint GetPlaceOnA() const { return _low > 0 ? _atLow : _atHigh; }
   ZEOMathPoint GetPlaceOnB() const { return _low > 0 ? _atLow + _low * _direction : _atHigh + _high * _direction; }
 

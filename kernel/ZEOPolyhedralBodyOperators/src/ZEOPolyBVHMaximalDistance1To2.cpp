@@ -61,7 +61,8 @@ class Search {
     bool operator<(const Part& other) const { return limit < other.limit; }
   };
 
-  // Called first, in the order of the vertices: of several equally far points, the first one is kept.
+  // Measures the distance at each vertex. This comes first, in the order of the vertices: of several equally far
+  // points, the first one is kept.
   void TryVertices() {
     std::vector<std::pair<int, int>> vertices;  // rank and number of the element
     for (int place = 0; place < _tree1.GetNbElements(); ++place)
@@ -217,8 +218,9 @@ class Search {
     place.distance = std::sqrt(best);
     return place;
   }
-  // Close bounds take time to make and to evaluate. So they are only used once many elements have been tried for each
-  // search, as happens from the middle of a sphere, and many times more in total than there are elements.
+  // Returns whether close bounds save time. They take time to make and to evaluate, so they are only used once many
+  // elements have been tried for each search, as happens from the middle of a sphere, and many times more in total than
+  // there are elements.
   bool DoCloseBoundsPay() const {
     constexpr long long Many = 48;
     return _nbTried > Many * (_nbSearches + _tree2.GetNbElements());

@@ -55,7 +55,8 @@ class BooleanRule : public ZEOPolyArrangementRule {
     return piece.IsOnSide(_operation == Intersection ? 1 : -1);
   }
 
-  // A piece on the skin counts as inside.
+  // Returns whether the patch lies in the second operand, or behind it if that is a surface. A patch on the skin counts
+  // as inside.
   bool IsSurfaceInside(const ZEOPolyArrangement& arrangement, int patch) const {
     return arrangement.GetWindingNumber(arrangement.GetRegionInFront(patch), Second) > 0 ||
            arrangement.GetWindingNumber(arrangement.GetRegionBehind(patch), Second) > 0;

@@ -128,7 +128,8 @@ class Overlay {
     return std::clamp((at - from) * way / way.SquareNorm(), 0.0, 1.0);
   }
 
-  // Points that coincide within the resolution count as one. Otherwise, a path across an edge could seem to follow it.
+  // Returns whether two places count as one: they coincide within the resolution. Otherwise, a path across an edge
+  // could seem to follow it.
   bool IsNear(const Place& one, const Place& other) const {
     return one.triangle >= 0 && other.triangle >= 0 && one.position.DistanceTo(other.position) <= _resolution;
   }
@@ -168,7 +169,8 @@ class Overlay {
     return ZEORef<ZEOIPolyCurve>(curve);
   }
 
-  // Two vertices of one triangle are always joined by a bar.
+  // Returns whether the piece only follows bars: all its places are vertices. Two vertices of one triangle are always
+  // joined by a bar.
   static bool IsAlongBars(const EdgePart& piece) {
     const auto isVertex = [](const ZEOPolyMeshPointDef& place) { return place.GetType() == 1; };
     return !IsSame(piece.places[0], piece.places[1]) && std::all_of(piece.places.begin(), piece.places.end(), isVertex);

@@ -73,7 +73,8 @@ class CommonAreas {
     return static_cast<short>((at.isLeft ? 1 : -1) * _arrangement.GetOrientationOn(at.patch, operand));
   }
 
-  // Faces of one operand that coincide bound nothing, and faces between two volumes of a solid are inside it.
+  // Returns whether the patch lies on the skin of the operand. Pairs of faces of one operand that coincide bound
+  // nothing, and faces between two volumes of a solid are inside it.
   bool IsOnSkin(int patch, int operand) const {
     int nbFaces = 0;
     for (const ZEOPolyArrangement::Source& source : _arrangement.GetPatchSources(patch)) {
@@ -208,8 +209,8 @@ bool IsAnyPoint(const std::vector<Meeting>& meetings, const ZEOPolyArrangement& 
   return std::ranges::any_of(meetings, [&](const Meeting& meeting) { return meeting.IsPoint(vertex, sources); });
 }
 
-// Lines that continue each other become one wire. Where their faces would give them opposite directions, the longer
-// part decides.
+// Gives lines that continue each other one direction, since they become one wire. Where their faces would give them
+// opposite directions, the longer part decides.
 void AlignLines(const ZEOPolyArrangement& arrangement, std::vector<signed char>& sense) {
   std::vector<std::pair<int, int>> at;  // vertex and bar
   const auto getEnds = [&](int bar) {
@@ -380,7 +381,7 @@ class PointsAtStretches {
     return false;
   }
 
-  // A closed wire that lies completely on the other operand begins and ends at its first vertex.
+  // Adds the point at which a closed wire begins and ends if it lies completely on the other operand: its first vertex.
   void AddStartsOfRings(const ZEOPolyArrangement& arrangement, const Meeting& meeting) {
     Arrangement::UnionFind stretches(arrangement.GetNbVertices());
     std::vector<int> starts;  // of bars

@@ -102,7 +102,8 @@ class Cutter {
   }
   double GetHeight(const ZEOMathPoint& point) const { return _plane.GetSignedDistance(point); }
   double GetHeight(int vertex) const { return GetHeight(_positions[vertex]); }
-  // All heights are rounded in the same way, so no point in the box lies beyond the heights of its corners.
+  // Returns whether the plane may meet the box. All heights are rounded in the same way, so no point in the box lies
+  // beyond the heights of its corners.
   bool IsNear(const ZEOMathBox& box) const {
     return GetHeight(GetUpperCorner(box.GetHigh(), box.GetLow())) <= _tolerance &&
            GetHeight(GetUpperCorner(box.GetLow(), box.GetHigh())) >= -_tolerance;
@@ -143,7 +144,8 @@ class Cutter {
     }
   }
 
-  // The bar runs from where the border of the triangle passes down through the plane to where it passes up.
+  // Adds the bar in which the plane cuts a triangle. It runs from where the border of the triangle passes down through
+  // the plane to where it passes up.
   void CutTriangle(const std::array<int, 3>& corners) {
     const bool reachesDown = std::ranges::any_of(corners, [this](int corner) { return IsBelow(corner); });
     const auto isLow = [&](int corner) { return IsBelow(corner) || (!reachesDown && IsInPlane(corner)); };

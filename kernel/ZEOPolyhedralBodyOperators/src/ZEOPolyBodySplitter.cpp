@@ -59,8 +59,8 @@ class SplitRule : public ZEOPolyArrangementRule {
     return _side == Splitter::AllPieces ? piece.cut == ZEOPolyArrangement::Divided : piece.IsOnSide(_side);
   }
 
-  // The volumes of the solid stay separate. The pieces on one side are merged where they meet, unless dividing faces
-  // are to be kept.
+  // Numbers what is kept of the solid. Its volumes stay separate. The pieces on one side are merged where they meet,
+  // unless dividing faces are to be kept.
   void NumberMatter(const ZEOPolyArrangement& arrangement) {
     const bool keepsPieces = _side == Splitter::AllPieces || arrangement.GetOptions().KeepsDividingFaces();
     std::map<std::vector<int>, int> numbers;  // by volumes and piece

@@ -176,7 +176,8 @@ class VolumeFinder {
     }
   }
 
-  // Each outer shell makes a volume. A void belongs to the smallest volume of its number that surrounds it.
+  // Makes the volumes: one from each outer shell. A void belongs to the smallest volume of its number that surrounds
+  // it. Returns false if there is none.
   bool PlaceShells() {
     const auto isOuter = [this](const Shell& shell) {
       return shell.volume > 0.0 && !std::ranges::all_of(shell.sides, [this](int side) { return IsWall(side); });
@@ -225,7 +226,7 @@ void AddFaces(ZEOPolyBody& body, ZEOPolyVolume* volume, const VolumeFinder::Shel
   }
 }
 
-// The cells of the copy are in the same order as their sources.
+// Reports the cells of the copy, which are in the same order as their sources.
 void Report(ZEOPolyBody& source, ZEOPolyBody& copy, bool isMoved, ZEOPolyBodyNaryObserver& observer) {
   ZEOPolyBodyOperandCellIterator sources;
   const auto tell = [&](ZEOPolyCell* cell) {

@@ -95,7 +95,8 @@ class LongMemory {
   std::size_t _nbFreeBytes = 0;
 };
 
-// Never destroyed, since lists may be destroyed after all static objects of the library.
+// Returns the only instance. It is never destroyed, since lists may be destroyed after all static objects of the
+// library.
 LongMemory& GetLongMemory() {
   static auto* const memory = new LongMemory;
   return *memory;

@@ -69,7 +69,7 @@ class Builder {
     }
     return item;
   }
-  // Infinite coordinates are clamped, as they have no centre.
+  // Rounds a coordinate. Infinite ones are clamped, as they have no centre.
   static float ToFloat(double value) { return static_cast<float>(std::clamp(value, -1e18, 1e18)); }
 
   void Divide(int node, int first, int end, int depth) {

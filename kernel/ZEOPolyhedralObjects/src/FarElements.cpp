@@ -45,13 +45,14 @@ class TouchedCells {
   }
 
   int GetNbCells() const { return static_cast<int>(_sums.size()); }
-  // The point must lie in the space.
+  // Returns the cell around a point, which must lie in the space.
   int GetCell(const ZEOMathPoint& point) const {
     return (GetPlace(0, point) * _nbOnAxis + GetPlace(1, point)) * _nbOnAxis + GetPlace(2, point);
   }
 
  private:
-  // The last cell along each axis stays empty: it only serves as the end of ranges.
+  // Returns the place of the point's cell along an axis. The last cell stays empty: it only serves as the end of
+  // ranges.
   int GetPlace(int axis, const ZEOMathPoint& point) const {
     const double place = (point.GetCoord(axis) - _space.GetLow().GetCoord(axis)) * _scale[axis];
     // The result is also 0 if the coordinate isn't a number.

@@ -109,7 +109,8 @@ class BodyCopy {
   }
 
   ZEOMathPoint Move(const ZEOMathPoint& point) const { return _transformation ? *_transformation * point : point; }
-  // An edge or vertex may have its position only from neighbouring cells. If these aren't copied, it needs its own.
+  // Return whether neighbouring cells are copied, from which an edge or vertex may have its position. Otherwise it
+  // needs its own.
   bool HasSelectedFace(const ZEOPolyEdge& edge) const {
     for (ZEOPolyEdgeCurveIterator use(&edge); !use.End(); ++use) {
       if (use.GetFace() && IsSelected(use.GetFace())) return true;

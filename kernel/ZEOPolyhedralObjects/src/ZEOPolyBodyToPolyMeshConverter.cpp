@@ -77,7 +77,7 @@ class Joiner {
   int& NumberOf(const ZEOPolyVertex& vertex) { return NumbersOf(vertex, 1)[0]; }
   std::vector<int>& NumbersInside(const ZEOPolyEdge& edge, int count) { return NumbersOf(edge, count); }
 
-  // Initially zeros.
+  // Returns the numbers of the cell's points, which are initially 0.
   std::vector<int>& NumbersOf(const ZEOPolyCell& cell, int count) {
     const std::size_t tag = cell.GetCellTag();
     if (_numbers.size() <= tag) _numbers.resize(tag + 1);

@@ -277,7 +277,8 @@ class BodyReader {
     Check(_body->MakeEdge(curve.Get(), start, end));
   }
 
-  // The first face that uses a complete mesh in its own orientation gets the mesh itself.
+  // Reads what a face shows of a mesh. The first face that uses a complete mesh in its own orientation gets the mesh
+  // itself.
   ZEORef<ZEOIPolyMesh> GetShownMesh() {
     const int rank = GetRank(_meshes.size()), turned = GetWithin(_in.Get<std::uint8_t>(), 0, 3);
     ZEORawCollint triangles;

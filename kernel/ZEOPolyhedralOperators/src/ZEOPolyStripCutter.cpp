@@ -96,7 +96,8 @@ struct Piece {
   double cost;
 };
 
-// The cost is the area, plus a small amount for long rungs: otherwise straight parts would end in needles.
+// Measures the triangle between a bar and a point of the other line. Its cost is the area, plus a small amount for long
+// rungs: otherwise straight parts would end in needles.
 Piece MakePiece(const ZEOMathPoint& from, const ZEOMathPoint& to, const ZEOMathPoint& other) {
   const ZEOMathVector bar = to - from, rung = other - to, normal = bar ^ rung;
   return {normal, normal.Norm() / 2 + 1e-4 * bar.Norm() * rung.Norm()};

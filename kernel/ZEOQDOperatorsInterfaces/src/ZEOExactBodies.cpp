@@ -138,7 +138,8 @@ class ThinFaceAnalyzer : public ZEOExactTopOperator<> {
   }
 
  private:
-  // Only tests the centres of the triangles and the middles of their bars, which represent all points of the face.
+  // Returns whether all points of the face are near its border. Only tests the centres of the triangles and the middles
+  // of their bars, which represent them.
   bool IsThin(ZEOFace& face) const {
     const ZEOListPtrZEOCell edges = face.GetCells(1);
     const ZEORef<ZEOIPQDDistancePointBody> border(ZEOPQDCreateDistancePointBody(edges, nullptr));

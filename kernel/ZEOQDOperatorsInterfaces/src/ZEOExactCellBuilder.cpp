@@ -12,7 +12,7 @@ ZEOVertex* ZEOExactCellBuilder::CreateVertex() {
 
 namespace {
 
-// The vertex gets its position from the first curve that ends there. It would keep further ones alive for nothing.
+// Puts the vertex at an end of the curve, unless it has a position. It would keep further curves alive for nothing.
 void PutVertex(ZEOVertex& vertex, ZEOEdgeCurve& curve, short end) {
   auto* point = ZEOKVXCast<ZEOMacroPoint>(vertex.GetGeometry());
   if (point && point->GetNbEnds() == 0) point->AddEnd(curve, end);

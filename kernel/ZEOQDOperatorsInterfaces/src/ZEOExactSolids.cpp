@@ -22,7 +22,8 @@ class MadeFromNumbers : public ZEOExactTopOperator<> {
   using ZEOExactTopOperator::ZEOExactTopOperator;
 
   bool IsTooShort(double length) const { return length < _Factory.GetTolerance().ResolutionForLengthTest(); }
-  // Infinite planes extend beyond the model. But much farther away, different points may have the same coordinates.
+  // Returns whether coordinates are still precise enough at the points. Infinite planes extend beyond the model. But
+  // much farther away, different points may have the same coordinates.
   template <class Points>
   bool AreInReach(const Points& points) const {
     const double reach = 4 * _Factory.GetTolerance().ModelInfinite();
@@ -121,7 +122,7 @@ class SolidCuboid : public MadeFromNumbers {
   }
 
  private:
-  // Bit k of a corner's number is set if the corner lies at the far end of side k.
+  // Makes the eight corners. Bit k of a corner's number is set if the corner lies at the far end of side k.
   void MakeCorners() {
     for (int corner = 0; corner < 8; ++corner) {
       _Points[corner] = _Corner;

@@ -72,7 +72,7 @@ class GeoDiagnosis : public ZEOQDPolyGeoDiagnosisOper {
     }
   };
 
-  // Also collects the triangles beside its edges.
+  // Finds the folds inside a face, and collects the triangles beside its edges.
   void CheckFace(ZEOFace& face) {
     const ZEOGeoPolySurface* surface = face.GetPolySurface();
     if (!surface) return;

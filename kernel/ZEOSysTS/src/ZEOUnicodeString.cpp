@@ -12,7 +12,7 @@
 
 namespace {
 
-// Every character starts with a byte that isn't a continuation byte (10xxxxxx).
+// Returns where the next character starts: at the next byte that isn't a continuation byte (10xxxxxx).
 std::size_t NextCharacter(const std::string& text, std::size_t byte) {
   do ++byte;
   while (byte < text.size() && (text[byte] & 0xC0) == 0x80);

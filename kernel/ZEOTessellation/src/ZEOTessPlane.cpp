@@ -58,8 +58,8 @@ class Sliver {
   bool Holds(const ZEOMathPoint& point) const {
     return GetHeight(point) >= -_tolerance && IsBesideChord(point) && point.DistanceTo(_centre) < _radius;
   }
-  // Edges of a face don't cross the arc. So an edge that doesn't meet the chord lies either completely in the sliver or
-  // completely outside.
+  // Returns whether the edge lies in the sliver, or meets its chord. Edges of a face don't cross the arc. So an edge
+  // that doesn't meet the chord lies either completely in the sliver or completely outside.
   bool Meets(const ZEOTessStretch& edge) const {
     return Holds(edge.PointAt(0.5)) || (edge.circle ? IsChordMetByArc(edge) : IsChordMetByLine(edge));
   }

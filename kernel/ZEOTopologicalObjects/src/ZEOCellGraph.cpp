@@ -10,7 +10,8 @@ namespace {
 
 constexpr int None = -1;
 
-// Numbers that fill much of their range are marked in an array over it, which takes linear time.
+// Sorts the numbers and removes equal ones. Numbers that fill much of their range are marked in an array over it, which
+// takes linear time.
 void SortDistinct(std::vector<int>& numbers) {
   const auto [lowest, highest] = std::ranges::minmax(numbers);
   const std::size_t range = highest - lowest + 1;

@@ -15,7 +15,8 @@
 
 namespace {
 
-// Names from records become part of function names, so only letters, digits and "_" are allowed.
+// Returns whether a text from a record can be a name. Names become part of function names, so only letters, digits and
+// "_" are allowed.
 bool IsName(const char* text) {
   const std::size_t length = std::strlen(text);
   for (std::size_t k = 0; k < length; ++k) {

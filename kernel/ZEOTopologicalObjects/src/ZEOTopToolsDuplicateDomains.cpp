@@ -6,7 +6,7 @@
 
 namespace {
 
-// Volumes and vertices have no orientation that could be reversed.
+// Returns the reversed orientation. That of volumes and vertices stays the same, as it can't be reversed.
 short Turned(short orientation, int dimension) {
   const bool canTurn = (dimension == 1 || dimension == 2) && (orientation == 1 || orientation == -1);
   return canTurn ? static_cast<short>(-orientation) : orientation;

@@ -86,7 +86,8 @@ class Containers::Settlement {
   Settlement(Containers& all, const ZEOVolumePartitionBodyToolKit& kit, const GetArea& getArea, double tolerance)
       : _All(all), _Images(all._Images), _Kit(kit), _GetArea(getArea), _Tolerance(tolerance) {}
 
-  // Volumes with the most claims come first: in each round, every one of them loses the claims with the least contact.
+  // Leaves each volume to one container. Volumes with the most claims come first: in each round, every one of them
+  // loses the claims with the least contact.
   void SettleImages() {
     std::size_t most = 1;
     for (const Link& image : _Images) most = std::max(most, image.claims.size());
@@ -165,7 +166,7 @@ class Containers::Settlement {
     }
   }
 
-  // If all claims have the same contact, the last one is dropped.
+  // Drops the claims with the least contact. If all have the same contact, only the last one is dropped.
   void LeaveWeakestClaims(const Cluster& cluster) {
     const double least = std::ranges::min(cluster.areas);
     std::vector<int> left;

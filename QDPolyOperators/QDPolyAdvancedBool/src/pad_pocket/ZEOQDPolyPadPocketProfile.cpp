@@ -22,8 +22,8 @@
 
 using Ext = ZEOQDPolyPadPocketTopExt;
 
-// A profile may leave its plane by the tolerance. The resolution is tried first: a profile that is narrower than the
-// tolerance would otherwise count as a line.
+// Finds the plane of a profile, which may leave it by the tolerance. The resolution is tried first: a profile that is
+// narrower than the tolerance would otherwise count as a line.
 static bool FindPlane(const ZEOBody& profile, const ZEOTolerance& lengths, double tolerance, ZEOMathPlane& plane) {
   return ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(nullptr, profile, lengths.GetResolution(), plane) ||
          ZEOQDPolyBasicGeoServices::RetrieveEquivalentPlane(nullptr, profile, tolerance, plane);

@@ -58,7 +58,8 @@ void Ext::RequireDefinitionOfInputAndOutputObjects() {
 
 namespace {
 
-// In a replay, the requested lists belong to the operator. An incomplete request counts as none.
+// Records which lists the caller has requested. In a replay, they belong to the operator. An incomplete request counts
+// as none.
 template <class Request, class... Lists>
 void DescribeRequest(ZEOQDPolyRecord& record, Request& request, const char* const* labels, bool canBeMade,
                      Lists&... lists) {
@@ -227,7 +228,7 @@ void Oper::AddStopperBody(ZEOBody* stopper, double globalAnchoringLength, const 
   options.anchoringLengths.Append(lengths);
 }
 
-// Only lists that the caller has handed over are deleted.
+// Returns a pointer to the list, which only deletes it if the caller has handed it over.
 template <class List>
 static std::shared_ptr<List> Hold(List& list, bool isOwned) {
   return isOwned ? std::shared_ptr<List>(&list) : std::shared_ptr<List>(std::shared_ptr<void>(), &list);

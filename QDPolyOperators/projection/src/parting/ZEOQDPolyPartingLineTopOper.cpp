@@ -27,7 +27,7 @@ struct Options {
   unsigned char generateLyingOnLinks = 0;
   unsigned char superfaceMode = 0;
 
-  // The result consists of new edges only. With superfaces, the edges have to stay those of the body.
+  // Returns whether the result consists of new edges only. With superfaces, the edges have to stay those of the body.
   bool CopiesInput() const { return wireMode && !superfaceMode; }
   void DescribeRecord(ZEOQDPolyRecord& record);
 };

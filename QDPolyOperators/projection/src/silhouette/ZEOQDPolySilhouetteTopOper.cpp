@@ -23,7 +23,7 @@ class SetterTrace {
   void WriteBody(const char* text, const ZEOBody* body) const {
     if (_isOn) ZEOKVXOutput::GetOut() << text << "B_" << (body ? body->GetTag() : 0) << "\n";
   }
-  // For a point or a vector.
+  // Writes the coordinates of a point or a vector.
   template <class T>
   void WritePlace(const char* text, const T& place) const {
     if (!_isOn) return;

@@ -77,8 +77,8 @@ class MeshCurveCells::Cutter : public ZEOPolyPolygonObserver2D {
     return S_OK;
   }
 
-  // Also adds the points that only bars in neighbouring triangles reach, so that a side is cut in the same way for both
-  // triangles.
+  // Adds the sides of the triangle and all points on them. This includes points that only bars in neighbouring
+  // triangles reach, so that a side is cut in the same way for both triangles.
   void AddSides() {
     const std::array<int, 3>& corners = _Cells._Bars.GetCorners(_Triangle);
     for (const int corner : corners) AddVertex(_Cells.GetNodeOfVertex(corner));

@@ -10,7 +10,7 @@
 #include "ZEOPolyhedralMathematics/ZEOPolyTriangleIntersector.h"
 
 // The cutting surface of a border is a closed strip of quads. Where it passes through the offset mesh, each pair of
-// triangles gives a segment. Both ends of a segment lie on a side of one triangle and inside the other one. Exact
+// triangles gives a segment. Each end of a segment lies on a side of one triangle and inside the other one. Exact
 // predicates determine on which, so that neighbouring pairs give their common end the same name. So segments are
 // chained by names alone.
 
@@ -161,7 +161,8 @@ StripPoint StripCutter::Locate(const Segment& segment, const EndName& end) const
   return point;
 }
 
-// The position is a vertex or corner, or the point where a bar of one side passes through the triangle of the other.
+// Returns the position of an end: a vertex or corner, or the point where a bar of one side passes through the triangle
+// of the other.
 ZEOMathPoint StripCutter::GetPosition(const Segment& segment, const EndName& end) const {
   const ZEOQDPolyRoughOffsetUtils& mesh = _Curves.offset;
   const int *vertices = end.data(), *corners = end.data() + 3;
@@ -178,8 +179,8 @@ ZEOMathPoint StripCutter::GetPosition(const Segment& segment, const EndName& end
   return (1 - ratio) * from + ratio * to;
 }
 
-// If the curve runs just beside bars of a flat offset, the split would join it with them only in parts. So the curve
-// passes through vertices that are this near to the strip.
+// Finds where an end lies on the offset mesh. If the curve ran just beside bars of a flat offset, the split would join
+// it with them only in parts. So it passes through vertices that are close enough to the strip.
 void StripCutter::LocateOnMesh(const Segment& segment, const EndName& end, StripPoint& point) const {
   const ZEOQDPolyRoughOffsetUtils& mesh = _Curves.offset;
   const int* vertices = end.data();
@@ -268,8 +269,8 @@ void StripCutter::Store(std::vector<StripPoint> points, bool isClosed, BorderCur
   if (isClosed) curve.push_back(curve.front());
 }
 
-// Beside a concave corner, the offset of a bar that is shorter than the offset distance runs backwards. No curve
-// follows it.
+// Returns whether the offset of the border runs backwards in the quad. It does beside a concave corner if the bar is
+// shorter than the offset distance. No curve follows it.
 bool IsTwisted(const MeshCurves& curves, int border, const ZEOQDPolyRoughOffsetQuadBox& quad) {
   const auto &start = quad.GetStart(), &end = quad.GetEnd();
   if (start.along == end.along) return false;  // the quad turns around a corner

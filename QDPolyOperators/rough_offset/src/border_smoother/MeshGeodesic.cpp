@@ -129,7 +129,7 @@ class Straightener {
   const Place& GetBefore(std::size_t k) const { return k == 0 ? _From : _Way[k - 1]; }
   const Place& GetBehind(std::size_t k) const { return k + 1 == _Way.size() ? _To : _Way[k + 1]; }
 
-  // If the points before and after a point lie in one triangle, the path is straight without it.
+  // Removes points from the path if it is straight without them: the points before and after them lie in one triangle.
   void RemoveDetours() {
     for (std::size_t k = 0; k < _Way.size();) {
       if (_Mesh.GetCommonTriangles(GetBefore(k), GetBehind(k)).empty()) {

@@ -17,8 +17,8 @@ namespace {
 // All faces of the ribbon as one mesh, with the adjacent triangles of other surfaces.
 class JoinedMesh {
  public:
-  // The ribbon has to be added first. Of other bodies, only triangles are added that have two corners in common with
-  // the mesh so far.
+  // Adds the triangles of a body. The ribbon has to come first. Of other bodies, only triangles are added that have two
+  // corners in common with the mesh so far.
   void Add(const ZEOBody& body) {
     for (const ZEOCell* cell : body.GetCells(2)) {
       const ZEOGeoPolySurface* surface = static_cast<const ZEOFace*>(cell)->GetPolySurface();

@@ -49,7 +49,7 @@ ZEOEdge* Smoother::Input::GetEdge(const InputBorder& border, int bar) const {
 
 namespace {
 
-// The split merges points within two resolutions.
+// Returns the distance that points must keep from each other. The split merges those within two resolutions.
 double GetLeastDistance(const MeshCurves& curves) { return 2 * curves.tolerance.ResolutionForLengthTest(); }
 
 // A part of a mesh curve that becomes an edge.

@@ -189,8 +189,8 @@ std::vector<Builder::Face> Builder::Build(const Copies& copies, ZEOQDPolyWorking
   return faces;
 }
 
-// Each edge, and each round corner, of the wires has its own face. But edges of both bodies stay whole: if a ridge ends
-// inside an edge, it lies within a face.
+// Distributes the triangles to faces. Each edge, and each round corner, of the wires has its own face. But edges of
+// both bodies stay whole: if a ridge ends inside an edge, it lies within a face.
 void Builder::FindFaces() {
   const auto& triangles = _Plan.triangles.all;
   const std::vector<const ZEOCell*> cellOf = FindCellsOfSlopes();

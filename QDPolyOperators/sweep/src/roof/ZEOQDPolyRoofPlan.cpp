@@ -123,8 +123,8 @@ bool Arrange(const Outline& outline, const std::vector<Slopes::Line>& lines, ZEO
 // By point: the other ends of the ridges that begin there.
 using Ridges = std::vector<std::set<int>>;
 
-// Finds the points in which ridges reach the wires or the parallel between two of their points, and returns the nearer
-// one of these.
+// Finds the points in which ridges reach the wires or the parallel between two of their points, and returns for each
+// the nearer one of the two.
 ZEOMapOfIntToInt FindPlacesBeside(const Outline& outline, const Sketch& sketch) {
   const std::vector<ZEOMathPoint2D>& places = sketch.outline.places;
   const int nbOwn = static_cast<int>(outline.places.size());

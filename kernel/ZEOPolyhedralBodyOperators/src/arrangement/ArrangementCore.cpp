@@ -138,7 +138,8 @@ HRESULT ZEOPolyArrangement::Core::JoinBorders(bool alsoInside) {
   return MayGoOn(0.8) ? S_OK : E_FAIL;
 }
 
-// The bars of each lump are a group, unless the operand may meet itself.
+// Returns the bars along the borders of the operands. Those of a lump are a group. If the operand may meet itself,
+// groups end at corners instead.
 std::vector<BorderBar> ZEOPolyArrangement::Core::GetBorders(bool alsoInside) const {
   std::vector<BorderBar> borders;
   int offset = 0;

@@ -44,7 +44,7 @@ void ForEachSurface(std::vector<T> list, const GetSurface& getSurface, Visit&& v
   }
 }
 
-// Where thousands of lines meet, keeps one of those with nearly the same direction.
+// If more than `Many` lines meet, keeps only one of those with nearly the same direction.
 void RemoveSimilarDirections(std::vector<ZEOMathVector>& directions) {
   if (directions.size() <= Many) return;
   const auto getKey = [](const ZEOMathVector& direction) {
@@ -174,7 +174,7 @@ bool Borders::MayMerge(int i, int j, Merging which) const {
   return !(one.IsCorner() && two.IsCorner()) && DoRunAlong(one, two) && AreBeside(one, two);
 }
 
-// Merges vertices where thousands have the same position, except for rounding: their pairs are too many to test.
+// Merges vertices where more than `Many` have the same position, except for rounding: their pairs are too many to test.
 void Borders::MergeCrowds(Merging which) {
   using Entry = std::pair<std::uint64_t, int>;  // hashed cell and vertex
   auto entries = Arrangement::Collect<Entry>(_vertex.size(), LongBlock, [&](int i, std::vector<Entry>& list) {

@@ -107,7 +107,7 @@ class Slabs {
 class CellGrid {
  public:
   CellGrid(std::span<const GroupedElements> lists, const ZEOMathBox& box, double margin) : _lists(lists) {
-    constexpr double CellsPerRoot = 2.5;  // along a side, for the cubic root of the number of vertices
+    constexpr double CellsPerRoot = 2.5;  // along the widest side, divided by the cube root of the number of vertices
     const double count = EstimateVerticesIn(box);
     const double widest = std::max({box.GetSize(0), box.GetSize(1), box.GetSize(2)});
     // Along an element of average length: long needles shouldn't pass through many cells.
@@ -300,7 +300,7 @@ class CellGrid {
 
   std::span<const GroupedElements> _lists;
   ZEOMathPoint _low;
-  double _scale, _margin;              // number of cells per unit of length; in cells
+  double _scale, _margin;              // number of cells per unit of length; the margin in cells
   int _last[3], _nbTiles[3];           // along each axis: the last cell, and the tiles of the grid
   std::vector<RawVector<Span>> _span;  // by list and vertex
   std::vector<Mark> _tile;

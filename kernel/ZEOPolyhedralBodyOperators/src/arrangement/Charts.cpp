@@ -181,8 +181,8 @@ class ChartFinder {
 
   // ---- Fans ----
 
-  // The boxes of all triangles around a vertex meet there. If there are many, as at the tip of a cone, they get a chart
-  // of their own, provided that they lie side by side.
+  // Gives the triangles around a vertex a chart of their own if there are many, as at the tip of a cone, and they lie
+  // side by side. Their boxes all meet there.
   void AddFans(RawVector<int>& charts) const {
     constexpr int Many = 50;
     std::vector<int> nbAround(_position.size());

@@ -145,8 +145,8 @@ class MatterFinder {
     return spokes;
   }
 
-  // Adds the wheel of a bar. Leaves out bars where a surface is open or more than two parts coincide: they show
-  // nothing.
+  // Adds the wheel of a bar. Leaves out bars that show nothing: a surface is open there, more than two parts coincide,
+  // or two such pairs contradict each other.
   void AddWheel(BarUses uses) {
     if (uses.size() % 2 != 0) return;
     Wheel wheel{GetSpokes(uses)};

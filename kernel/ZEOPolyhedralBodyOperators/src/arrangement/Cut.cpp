@@ -571,8 +571,8 @@ class CutMaker {
     DivideWires(_band, _band.cut);
   }
 
-  // One triangle of each quadrangle has become part of the other one's pieces. It is left without area here, and
-  // removed later.
+  // Leaves one triangle of each quadrangle without area, as it has become part of the other one's pieces. It is removed
+  // later.
   void DropOtherHalves() {
     const auto getSource = [&](int element) { return _band.sources[_band.element[element].sources][0]; };
     for (const auto& [element, corner] : _quadrangles.GetAll()) {

@@ -464,7 +464,7 @@ void CutSides::Count() {
 
 // Joins each piece without cuts to the neighbour with the largest common area; if two are equal, to the one on side 1.
 void CutSides::JoinOverWalls(const std::vector<Wall>& patches) {
-  std::map<std::pair<int, int>, double> areas;  // A wall may consist of many faces.
+  std::map<std::pair<int, int>, double> areas;  // a wall may consist of many faces
   for (const Wall& patch : patches) areas[std::minmax({_piece[patch.one], _piece[patch.two]})] += patch.area;
   std::vector<Wall> walls;
   for (const auto& [pieces, area] : areas) walls.push_back({area, pieces.first, pieces.second});

@@ -49,8 +49,8 @@ class CutSides {
  private:
   // A piece at a cut, and how much of the cut puts it on side 1 and on the other side.
   struct Vote {
-    int cut;  // number of a joint or patch
-    int part;
+    int cut;   // number of a joint or patch
+    int part;  // patch or region; once the votes are counted, its piece
     double first, second;
   };
   // Two pieces with a face of the operand between them.

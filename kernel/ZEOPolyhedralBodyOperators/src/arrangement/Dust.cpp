@@ -37,7 +37,8 @@ struct Skin {
   std::vector<std::array<int, 3>> triangles;
   bool isNew = false;
 
-  // Four times the volume divided by the area is the width of a long rod, and twice the thickness of a plate.
+  // Returns whether the part is thinner than this. Four times the volume divided by the area is the width of a long
+  // rod, and twice the thickness of a plate.
   bool IsThinner(const Band& band, double thickness) const {
     const Real3 origin = band.GetPlace(triangles[0][0]);
     double volume = 0, area = 0;
@@ -49,7 +50,7 @@ struct Skin {
     return 4 * std::fabs(volume) <= thickness * area;
   }
 
-  // An open skin has no volume.
+  // Returns whether each bar is passed equally often in both directions. An open skin has no volume.
   bool IsClosed() const {
     std::vector<std::pair<int, int>> along, against;
     for (const auto& corner : triangles)

@@ -114,8 +114,8 @@ class FanShape {
     const Real3 one = from - _hub, two = to - _hub;
     return std::atan2(one[on.u] * two[on.v] - one[on.v] * two[on.u], one[on.u] * two[on.u] + one[on.v] * two[on.v]);
   }
-  // Returns the angle of a needle at the hub times the length of its bar on the rim. On a circle through the hub this
-  // is the same for all needles, and the thickness of the first one.
+  // Returns the angle of a needle at the hub times the length of its bar on the rim. If the rim is a circle through the
+  // hub, this is the same for all needles: the thickness of the thinnest one.
   double GetThickness(int from, int to) const {
     const Real3 one = ToReal(_band.place[from]), two = ToReal(_band.place[to]), rimBar = two - one;
     return std::fabs(GetAngle(one, two)) * std::sqrt(Dot(rimBar, rimBar));

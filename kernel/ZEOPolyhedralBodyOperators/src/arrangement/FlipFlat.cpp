@@ -11,7 +11,8 @@ namespace {
 
 // Flips bars to remove two kinds of triangles that snapping and shortening leave: flat ones, whose corners lie in a
 // row, so that they have no normal, and reversed ones. In these, a corner was moved across the opposite bar, so that
-// they lie folded on their neighbours. Such a bar is flipped unless something else than their own surface has it.
+// they lie folded on their neighbours. Such a bar is flipped unless something other than their own surface ends or
+// passes there.
 class Flipper {
  public:
   Flipper(Mesh& mesh, Regions& regions, double resolution)
@@ -110,7 +111,8 @@ class Flipper {
     return flip.neighbour;
   }
 
-  // A flat triangle is flipped over its longest side, a folded one over the side that removes most overlap.
+  // Returns the best flip for a triangle: a flat one is flipped over its longest side, a folded one over the side that
+  // removes most overlap.
   BarFlip FindFlip(int number) const {
     const Element& element = _band.element[number];
     if (IsFlat(element)) return MakeFlip(number, FindLongest(GetSides(element)), true);

@@ -198,7 +198,8 @@ BoxTree::HubTreeMaker::Arc BoxTree::HubTreeMaker::GetArc(int hub, int item) cons
   return {GetUnit(one), GetUnit(two), GetSpread(GetDistanceToBar(one, two), _gap) + 0.5 * _slack + rounding};
 }
 
-// The margin is wider here, since an arc rises above its chord.
+// Returns a box around the directions in which an item leaves the hub. It has a wider margin, since an arc rises above
+// its chord.
 Box BoxTree::HubTreeMaker::GetBoxFrom(int hub, int item) const {
   const auto& [one, two, margin] = GetArc(hub, item);
   return MakeBox({one, two}, GetRise(one, two) + margin);

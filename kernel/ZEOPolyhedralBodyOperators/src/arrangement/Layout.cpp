@@ -250,7 +250,7 @@ std::vector<int> Layout::GetSignature(const EdgeBar& bar) const {
 }
 
 // Links the bars on edges into chains. All bars of a chain have the same sources and the same faces around them. Chains
-// end at vertices where not exactly two bars meet.
+// end at vertices where not exactly two bars meet, and where closed edges of operands begin.
 class Layout::Chains {
  public:
   explicit Chains(const Layout& layout)

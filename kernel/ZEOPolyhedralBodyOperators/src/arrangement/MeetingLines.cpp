@@ -69,7 +69,7 @@ class MeetingLines::Finder {
   }
 
  private:
-  // ^ A detour that is up to ten times as long is still better than a path that divides nothing, or one beside a wire.
+  // A detour that is up to ten times as long is still better than a path that divides nothing, or one beside a wire.
   static constexpr double Detour = 10;
 
   struct Link {
@@ -262,7 +262,7 @@ class MeetingLines::Finder {
     return found != _node.end() && found->vertex == vertex ? static_cast<int>(found - _node.begin()) : -1;
   }
 
-  // Counts the lines that arrive at the nodes from elsewhere, and finds the nodes where lines may end.
+  // Counts the lines that arrive at each node, less those that leave it, and finds the nodes where lines may end.
   void LookAtLines() {
     for (const int i : _commonBars) {
       const Bar bar = _core.bar[i].bar;
@@ -391,8 +391,8 @@ class MeetingLines::Finder {
         _lines._passedPatch.push_back(_common[i]);
   }
 
-  // Where no line passes, the triangles decide as usual. But a narrow area keeps only one side of its outline: a ring
-  // keeps one of its two outlines, any other area one of the two paths from tip to tip.
+  // Decides about the bars where no line passes. The triangles decide there as usual, but a narrow area keeps only one
+  // side of its outline: a ring keeps one of its two outlines, any other area one of the two paths from tip to tip.
   void KeepOneSides() {
     std::vector<std::vector<int>> groups(_node.size());
     const auto keep = [&](const Link& link) {

@@ -356,7 +356,7 @@ class MeetingFinder {
         _inTree.size(), getItem, [&](int i) { return GetCorners(_inTree[i]); }, gap,
         [&](int i) { return GetVerticesForTree(_inTree[i]); }, GetSlack());
   }
-  // Returns by how much directions may differ in a common vertex or bar between neighbours that overlap.
+  // Returns by how much the directions in which two overlapping neighbours leave their common vertex or bar may differ.
   double GetSlack() const { return _withContacts ? 2 * std::sqrt(Parallel) : 0; }
 
   // Returns how far an element reaches for contacts. Two elements are in contact if they are no farther apart than both

@@ -59,7 +59,7 @@ class NearFinder::Room {
     return true;
   }
 
-  // Bit k is set if corner k lies inside, or if bar k passes through.
+  // Return as bits which corners lie inside, and which bars pass through.
   unsigned int GetCorners(const Element& element) const {
     unsigned int bits = 0;
     for (int k = 0; k < element.GetNbCorners(); ++k) bits |= Has(element.vertex[k]) << k;

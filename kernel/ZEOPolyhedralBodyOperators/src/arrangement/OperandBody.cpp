@@ -21,7 +21,7 @@ bool IsSolid(const ZEOPolyBody& body) {
   return body.GetAttributes(attributes.Out()) == S_OK && attributes->GetDomainAttribute(3) == 1;
 }
 
-// Maps cells of one body to numbers, which are -1 at first.
+// Maps cells of one body to numbers, initially -1.
 class CellNumbers {
  public:
   int& operator[](const ZEOPolyCell* cell) {

@@ -26,7 +26,7 @@ double GetGap(const Shape& a, const Shape& b, const ZEOMathVector& direction) {
   return std::max(lowB - highA, lowA - highB);
 }
 
-// `GetGap` for two triangles, written out because most time is spent on them.
+// Does the same as `GetGap` for two triangles. It is written out because most time is spent on them.
 double GetGapOfTriangles(const Corners& a, const Corners& b, const ZEOMathVector& direction) {
   const auto along = [&](const ZEOMathPoint& point) { return (point - a.at[0]) * direction; };
   const double a1 = along(a.at[1]), a2 = along(a.at[2]), b0 = along(b.at[0]), b1 = along(b.at[1]), b2 = along(b.at[2]);

@@ -6,7 +6,7 @@ namespace Arrangement {
 
 namespace {
 
-// A diagonal, and the range of the line ends on it. Two each coincide if lines only pass.
+// A diagonal, and the range of the line ends on it. If lines only pass, their ends coincide in pairs.
 struct Diagonal {
   Quadrangles::Quadrangle quadrangle;
   int beginEnd, endEnd;

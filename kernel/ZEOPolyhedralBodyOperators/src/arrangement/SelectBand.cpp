@@ -55,7 +55,8 @@ RawVector<int> SelectNearOtherLumps(const Operand& operand, double margin, std::
   return near;
 }
 
-// Returns whether a bar of triangle `one` lies on triangle `two` over more than `length`. Some do where faces coincide.
+// Returns whether a bar of triangle `one` lies on triangle `two` over more than `length`, as some do where faces
+// coincide.
 bool HasBarOn(const Checks::Corners& one, const Checks::Corners& two, double reach, double length) {
   const ZEOMathVector normal = two.GetNormal();
   for (int k = 0; k < 3; ++k) {

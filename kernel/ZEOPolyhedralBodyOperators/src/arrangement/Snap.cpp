@@ -403,8 +403,8 @@ class Snapper {
 
   // Merges new vertices that are nearer than the tolerance along a bar, with each other or with an old one there. No
   // vertex moves farther than the tolerance, even in several merges. Otherwise a row of near vertices would carry a
-  // corner away. Where diagonals of two flat surfaces cross beside an edge, the vertex on the edge has the right
-  // position.
+  // corner away. The older vertex usually keeps its position. But where diagonals of two flat surfaces cross beside an
+  // edge, the vertex on the edge has the right one, even if it is newer.
   void JoinNewVertices() {
     std::vector<double> moved(_band.place.size());  // by vertex: the longest move of all that were merged into it
     for (std::size_t i = 1; i < _entries.size(); ++i) {
@@ -575,7 +575,7 @@ class Snapper {
     }
   }
 
-  // Returns new positions for vertices near a bar or a triangle of a lower group, on which they will lie.
+  // Returns new positions for the vertices that move onto a bar or a triangle near them, see `IsLower`.
   Targets GetTargets(std::span<const Near> near) {
     std::vector<const Near*> moves;
     for (const Near& found : near)
@@ -613,6 +613,8 @@ class Snapper {
     return nbTriangles > 1 && std::ranges::any_of(GetElementsAt(found.vertex), isBent);
   }
 
+  // Returns whether the vertex moves onto the bar or triangle near it. It does if that is in a lower group or, in the
+  // same group, has only lower vertices. It also moves onto a bar of its own group if that bends nothing.
   bool IsLower(const Near& found) {
     const int group = _band.group[found.vertex];
     if (found.kind == Near::VertexOnBar) {

@@ -15,9 +15,9 @@ struct BookBar {
   std::array<Real3, 2> place;
 };
 
-// A row of such bars on a straight line, as there is where thousands of triangles around one bar were divided at the
-// same points. The boxes of all of them overlap. But those without a common vertex begin at different places on the
-// line, and come near each other beside it only if they leave it in the same direction.
+// A row of book bars on a straight line, as there is where thousands of triangles around one bar were divided at the
+// same points. The boxes of all these triangles overlap. But triangles without a common vertex begin at different
+// places on the line, and come near each other beside it only if they leave it in the same direction.
 class Spine {
  public:
   // Returns the rows of two bars or more.

@@ -129,7 +129,8 @@ class Straightener {
     return -1;
   }
 
-  // A quick test that most vertices on curved surfaces don't pass.
+  // Returns whether the triangles at the vertex lie in at most two planes. This quick test sorts out most vertices on
+  // curved surfaces.
   bool IsBetweenTwoPlanes(const Star& star) const {
     Real3 known[2];
     int count = 0, last = -1;
@@ -206,9 +207,9 @@ class Straightener {
            Dot(normal, moved) > Limits::Needle * size * std::sqrt(Dot(bar, bar));
   }
 
-  // The link condition of the edge collapse: no surface is pinched, and no triangle comes to lie on another. So all
-  // common neighbours have to be corners of the triangles that are removed. A remaining triangle with two of them must
-  // not exist already where it comes to lie.
+  // Returns whether the vertex can be merged into its neighbour such that no surface is pinched, and no triangle comes
+  // to lie on another (the link condition of the edge collapse). All common neighbours have to be corners of the
+  // triangles that are removed. A remaining triangle with two of them must not exist already where it comes to lie.
   bool IsSound(int vertex, int other, Star& star) const {
     std::vector<int>& vanishing = star.vanishing;
     vanishing.clear();

@@ -102,7 +102,8 @@ class FaceChecker {
     return found != _border.end() && found->start == start && found->end == end ? &*found : nullptr;
   }
 
-  // An edge follows the border from end to end, with the face on one side, or lies inside the face.
+  // Checks the line of an edge on the mesh. It must follow the border from end to end, with the face on one side, or
+  // lie inside the face.
   void AddEdge(ZEOPolyEdge& edge, const ZEOPolySurfaceVertexLine& line) {
     const int count = line.GetNbVertices(), use = _nbUses++;
     _places.push_back({line.GetVertexId(1), use, Place::End, edge.GetStartVertex()});
@@ -134,7 +135,7 @@ class FaceChecker {
     if (!IsUsed(place)) Add(Diagnosis::eBadFace_UnreferencedVertices, &_face);
   }
 
-  // Only needed away from the border, so few faces create their neighbourhood.
+  // Creates the neighbourhood at the first call. It is only needed away from the border, so few faces have one.
   const ZEOIPolySurfaceVertexFacetNeighborhood& GetNeighborhood() {
     if (!_neighborhood) _mesh.GetVertexFacetNeighborhood(_neighborhood.Out());
     return *_neighborhood;

@@ -108,7 +108,8 @@ class ReadinessChecker {
     _isReady = false;
   }
 
-  // A free border is reported as a warning, but the body isn't ready then, because no loop can be made along it.
+  // Adds what was found on a skin. A free border is reported as a warning, but the body isn't ready then, because no
+  // loop can be made along it.
   void AddSkin(const SkinReport& skin) {
     for (const Finding& finding : skin.findings) Add(finding.error, finding.cell);
     if (skin.hasFreeBorder) _isReady = false;
@@ -157,8 +158,8 @@ class ReadinessChecker {
     if (_isSolid && all & (IsBoundless | IsOutside)) AddToBody(GeoDiagnosis::eBadBody_OutsideModelSize);
   }
 
-  // Rounding can put a corner exactly on the opposite bar. That counts as a cap like any other: only equal corners are
-  // degenerate.
+  // Returns the flaws of a triangle, bar or point. Rounding can put a corner exactly on the opposite bar. That counts
+  // as a cap like any other: only equal corners are degenerate.
   unsigned int GetFlaws(const std::array<int, 3>& vertex) const {
     const int count = vertex[1] < 0 ? 1 : vertex[2] < 0 ? 2 : 3;
     const auto getCorner = [&](int k) -> const ZEOMathPoint& { return _elements.position[vertex[k]]; };
@@ -292,7 +293,8 @@ class ReadinessChecker {
     return near;
   }
 
-  // Solids also cross where the same matter occurs twice: there, faces coincide and face the same way.
+  // Returns whether surfaces or solids cross. Solids also do where the same matter occurs twice: there, faces coincide
+  // and face the same way.
   bool AreCrossing(const Meeting& meeting) const {
     if (meeting.kind == ZEOPolyMeeting::Crossing) return true;
     if (meeting.kind != ZEOPolyMeeting::Overlap || meeting.depth != 0 || meeting.isInDoubt || !_isSolid) return false;
