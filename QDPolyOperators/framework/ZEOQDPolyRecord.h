@@ -143,7 +143,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   template <class T, class Write, class Read>
   bool Field(const char* label, T& value, short since, Write write, Read read) {
     if (_IsWanted) {
-      LookAt(label, value);
+      Inspect(label, value);
     } else if (!_Reading) {
       (_Stream.*write)(label, value);
     }
@@ -155,11 +155,11 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
     if (Field(label, stored, since, write, read)) value = static_cast<T>(stored);
   }
   template <class T>
-  void LookAt(const char*, const T&) {}  // for types without numbers
-  void LookAt(const char* label, const double& value);
-  void LookAt(const char* label, const ZEOMathPoint& value);
-  void LookAt(const char* label, const ZEOMathVector& value);
-  void LookAt(const char* label, const ZEOMathPlane& value);
+  void Inspect(const char*, const T&) {}  // for types without numbers
+  void Inspect(const char* label, const double& value);
+  void Inspect(const char* label, const ZEOMathPoint& value);
+  void Inspect(const char* label, const ZEOMathVector& value);
+  void Inspect(const char* label, const ZEOMathPlane& value);
   bool Reads(short since) const { return _Sound && _Version >= since; }
   void SingleObject(const char* label, ZEOIKVXObject*& object, short since);
 

@@ -57,7 +57,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   ZEOQDPolyWrappingOperTopExt(ZEOGeoPolyFactory& factory, const ZEOTopData& topData);
   ~ZEOQDPolyWrappingOperTopExt() override;
 
-  // The short way: the algorithm doesn't get the faces of two bodies, or the parts of large faces, that are far from
+  // The fast path: the algorithm doesn't get the faces of two bodies, or the parts of large faces, that are far from
   // the other body. It only gets parts of the bodies, see ZEOPolyBody::SetPart, and the result takes over what is
   // missing. If that isn't enough to determine the whole result, the run fails, and is repeated with all faces. The
   // second body may also be a sheet or an infinite plane.
@@ -68,14 +68,14 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
     bool isCutSheet = false;  // the result takes over whole faces of this body, and nothing of the second one
   };
   // Returns false if nothing would be gained.
-  bool TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance);
-  bool IsOnShortWay() const { return !_Parts.empty(); }
-  // Returns whether the bodies are so far from each other on the short way that there is nothing to run. Then call
+  bool TakeFastPath(const PartOperand& first, const PartOperand& second, double tolerance);
+  bool IsOnFastPath() const { return !_Parts.empty(); }
+  // Returns whether the bodies are so far from each other on the fast path that there is nothing to run. Then call
   // `FollowUntouchedBody` instead of preparing the operands.
   bool AreApart() const;
-  // Runs a step on the short way and, if that fails, again with all faces. The step must begin with `Clear`, and return
+  // Runs a step on the fast path and, if that fails, again with all faces. The step must begin with `Clear`, and return
   // 0 on success.
-  int RunShortWayFirst(const PartOperand& first, const PartOperand& second, double tolerance,
+  int RunFastPathFirst(const PartOperand& first, const PartOperand& second, double tolerance,
                        const std::function<int()>& step);
 
   // Flags of an operand: whether cells without an image are reported as deleted, and images as modifications.
@@ -174,7 +174,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   std::shared_ptr<ZEOQDPolyBodyPart> FindPart(const ZEOBody& body) const;
 
   unsigned int _AttributeKey;                              // for the marks that all operands share
-  std::vector<std::shared_ptr<ZEOQDPolyBodyPart>> _Parts;  // of both operands, on the short way
+  std::vector<std::shared_ptr<ZEOQDPolyBodyPart>> _Parts;  // of both operands, on the fast path
   std::unique_ptr<ZEOQDPolyBodyPart> _Cutter;              // null if the whole cutter is used in the run
 };
 

@@ -19,7 +19,7 @@ double ZEOQDPolyORMTriangleArea(const ZEOMathPoint& a, const ZEOMathPoint& b, co
 
 // Lets the user interrupt a loop over elements, at some of its steps.
 inline void ZEOQDPolyORMCheckForInterruption(std::size_t step) {
-  if (step % 16384 == 16383) ZEOBarOfRun::Ask();
+  if (step % 16384 == 16383) ZEOBarOfRun::CheckForCancel();
 }
 
 // Creates a mesh. Vertices are numbered by their position in the list, from 1, and triangles name them in `corners`.

@@ -44,12 +44,12 @@ class ZEO_OPERATORS_API ZEOQDPolyBisectorPlanesEngine : public ZEOQDPolyBodyBasi
  private:
   // The directions at both ends of an edge in the plane, along the wire. Empty where the bar is perpendicular to the
   // plane.
-  struct EdgeWay {
+  struct EdgeDirections {
     std::optional<ZEOMathVector2D> atStart, atEnd;
     bool isStraight = false;
   };
   std::optional<ZEOMathVector2D> GetWay(const ZEOMathPoint& from, const ZEOMathPoint& to) const;
-  EdgeWay GetEdgeWay(const ZEOWire& wire, int rank) const;
+  EdgeDirections GetEdgeDirections(const ZEOWire& wire, int rank) const;
 
   short _Side = 0;
   bool _KeepCorners = false;

@@ -11,5 +11,5 @@ class ZEO_KERNEL_API ZEOMsgCatalog {
   // The first function returns whether the text only names the operation that failed, the second one whether it gives
   // the reason.
   static unsigned char IsOperationName(const ZEOString& catalogue, const ZEOString& key);
-  static unsigned char TellsReason(const ZEOString& catalogue, const ZEOString& key);
+  static unsigned char GivesReason(const ZEOString& catalogue, const ZEOString& key);
 };

@@ -5,8 +5,8 @@
 #include "ZEOMathStream/ZEOKVXProgressBar.h"
 
 // Passes the progress of an operator and all its steps on to the caller's bar. The progress never decreases, and once
-// the user has asked to stop, all later calls are refused, too. Long loops call `Ask`, without having the bar
-// themselves.
+// the user has asked to stop, all later calls are refused, too. Long loops call `CheckForCancel`, without having the
+// bar themselves.
 class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
  public:
   // Idle if there is nothing to do: in the steps of a run that already has one, and without a caller's bar.
@@ -20,12 +20,12 @@ class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
 
   // For the run of this thread, if there is one. Shows the last value again, and throws the interrupt error if the user
   // wants to stop.
-  static void Ask();
+  static void CheckForCancel();
   // Returns whether the user has asked to stop.
   static bool HasRefused();
 
-  // As long as this object exists, other calls of `Ask` on this thread do nothing. For loops on many threads, where it
-  // is random how much of them runs on this one.
+  // As long as this object exists, other calls of `CheckForCancel` on this thread do nothing. For loops on many
+  // threads, where it is random how much of them runs on this one.
   class ZEO_KERNEL_API Pause {
    public:
     Pause();
@@ -35,7 +35,7 @@ class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
 
     // Called between the tasks of a long loop, on any thread. On the thread of the pause, it checks whether the user
     // wants to stop if that thread has worked for a while since the last time.
-    void AskNowAndThen();
+    void CheckNowAndThen();
 
    private:
     ZEOBarOfRun* const _paused;
@@ -45,7 +45,7 @@ class ZEO_KERNEL_API ZEOBarOfRun : public ZEOKVXProgressBar {
   };
 
  private:
-  void AskAgain();
+  void ThrowIfRefused();
 
   ZEOKVXProgressBar* const _callers;
   double _reached = 0;

@@ -45,7 +45,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement2D {
   // with it. The new face gets the winding number and the hole mark of that one.
   void JoinFaces(ZEOPolyPolygon2D& polygon, const std::vector<int>& firstOf) const;
   // Called before each sweep, but only has an effect for large polygons.
-  static void AskWhetherToStop(ZEOPolyPolygon2D& polygon);
+  static void CheckForCancelIfLarge(ZEOPolyPolygon2D& polygon);
 
  private:
   // Returns false if a coordinate isn't finite.

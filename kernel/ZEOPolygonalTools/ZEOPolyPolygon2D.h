@@ -69,7 +69,7 @@ class ZEO_KERNEL_API ZEOPolyPolygon2D {
 
  private:
   template <class... Arguments>
-  HRESULT Tell(HRESULT (ZEOPolyPolygonObserver2D::*event)(Arguments...), Arguments... arguments);
+  HRESULT Notify(HRESULT (ZEOPolyPolygonObserver2D::*event)(Arguments...), Arguments... arguments);
 
   ZEOPolyElements2D<ZEOPolyVertex2D> _vertices;
   ZEOPolyElements2D<ZEOPolyBar2D> _bars;

@@ -70,7 +70,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
   // Calls `visit(place)` for the leaves that are reached through boxes for which `enter(box)` is true.
   template <class Enter, class Visit>
   void ForEach(Enter&& enter, Visit&& visit) const {
-    if (!IsEmpty() && Ask(enter, _nodes[0])) ForEachBelow(_nodes[0], enter, visit);
+    if (!IsEmpty() && ApplyTo(enter, _nodes[0])) ForEachBelow(_nodes[0], enter, visit);
   }
 
   // Calls `visit(place, placeInOther)` for the pairs of leaves that are reached through pairs of boxes for which
@@ -91,7 +91,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
   // bound is above `best`, so all objects that equal the smallest value are visited.
   template <class Bound, class Visit>
   void FindSmallest(double& best, Bound&& bound, Visit&& visit) const {
-    if (!IsEmpty() && Ask(bound, _nodes[0]) <= best) SmallestBelow(_nodes[0], best, bound, visit);
+    if (!IsEmpty() && ApplyTo(bound, _nodes[0]) <= best) SmallestBelow(_nodes[0], best, bound, visit);
   }
 
   // Finds one object with the smallest value: always continues with the nearest box of the whole tree. This costs more
@@ -100,7 +100,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
   void FindOneSmallest(double& best, Bound&& bound, Visit&& visit) const {
     std::priority_queue<std::pair<double, int>, std::vector<std::pair<double, int>>, std::greater<>> open;
     const auto add = [&](int number) {
-      if (const double square = Ask(bound, _nodes[number]); square < best) open.emplace(square, number);
+      if (const double square = ApplyTo(bound, _nodes[number]); square < best) open.emplace(square, number);
     };
     if (!IsEmpty()) add(0);
     while (!open.empty() && open.top().first < best) {
@@ -122,7 +122,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
   ZEOSlantBox GetSlantBox(const Node& node) const;
 
   template <class Question, class... Nodes>
-  static auto Ask(Question& question, const Nodes&... nodes) {
+  static auto ApplyTo(Question& question, const Nodes&... nodes) {
     if constexpr (std::is_invocable_v<Question&, const Nodes&...>) {
       return question(nodes...);
     } else {
@@ -148,13 +148,13 @@ class ZEO_KERNEL_API ZEOBoxTree {
     if (!node.child) return VisitLeaf(node, visit);
     for (int k = 0; k < 2; ++k) {
       const Node& child = _nodes[node.child + k];
-      if (Ask(enter, child)) ForEachBelow(child, enter, visit);
+      if (ApplyTo(enter, child)) ForEachBelow(child, enter, visit);
     }
   }
 
   template <class Meet, class Visit>
   void PairsBetween(const Node& a, const ZEOBoxTree& other, const Node& b, Meet& meet, Visit& visit) const {
-    if (!Ask(meet, a, b)) return;
+    if (!ApplyTo(meet, a, b)) return;
     if (!a.child && !b.child) return VisitLeaves(a, b, visit);
     const bool openA = OpensFirst(a, b);
     for (int k = 0; k < 2; ++k) {
@@ -184,7 +184,7 @@ class ZEO_KERNEL_API ZEOBoxTree {
     if (!node.child) return VisitLeaf(node, visit);
     const Node* near = &_nodes[node.child];
     const Node* far = near + 1;
-    double nearBound = Ask(bound, *near), farBound = Ask(bound, *far);
+    double nearBound = ApplyTo(bound, *near), farBound = ApplyTo(bound, *far);
     if (farBound < nearBound) {
       std::swap(near, far);
       std::swap(nearBound, farBound);

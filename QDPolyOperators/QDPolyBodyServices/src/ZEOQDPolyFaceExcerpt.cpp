@@ -57,7 +57,7 @@ class ZEOQDPolyFaceExcerpt::Finder {
         int& number = _Excerpt._Numbers[*use.cell.Get()];
         if (!line || number != 0 || (use.orientation != 1 && use.orientation != -1)) return false;
         const std::span<const int> vertices = line->GetVertexIds();
-        number = DoesCome(vertices) ? Near : Far;
+        number = MayReachRegion(vertices) ? Near : Far;
         if (number == Far) continue;
         for (std::size_t k = 1; k < vertices.size(); ++k) {
           _NearBars.push_back(std::minmax(vertices[k - 1], vertices[k]));
@@ -68,7 +68,7 @@ class ZEOQDPolyFaceExcerpt::Finder {
     std::ranges::sort(_NearBars);
     return true;
   }
-  bool DoesCome(std::span<const int> vertices) const {
+  bool MayReachRegion(std::span<const int> vertices) const {
     for (std::size_t k = 1; k < vertices.size(); ++k) {
       if ((_Sides[vertices[k - 1]] & _Sides[vertices[k]] & AllSides) == 0) return true;
     }

@@ -43,12 +43,12 @@ HRESULT ZEOQDPolyBasicSplitShellTopExt::Split(short side) {
   const bool isPlane = ZEOQDPolyBasicToolKit::IsInfinitePlanarSurface(_Operands[1]);
   if (!polyResult && !(options.keepsHalfSpace && isPlane)) {
     if (status == ZEOPolyBodySplitter::StaysOutside) return S_FALSE;
-    if (_DividedCells.empty() || isSelected || IsOnShortWay()) return E_FAIL;
+    if (_DividedCells.empty() || isSelected || IsOnFastPath()) return E_FAIL;
     // What is cut lies on the other side as a whole. Other shells may be left.
     return BuildResult(nullptr, side) >= 0 && GetResult() ? S_OK : E_FAIL;
   }
-  if ((polyResult && isUndecided) || (!polyResult && IsOnShortWay())) return E_FAIL;
-  if (IsOnShortWay()) polyResult->SetPart();
+  if ((polyResult && isUndecided) || (!polyResult && IsOnFastPath())) return E_FAIL;
+  if (IsOnFastPath()) polyResult->SetPart();
   return ReportIfNothingStays(isSelected ? BuildResultWithCellsPacks({1, 0}, polyResult.Get())
                                          : BuildResult(polyResult.Get(), side));
 }

@@ -36,7 +36,7 @@ int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
     second.inside = ZEOQDPolyBodyPart::Turn::Unknown;
     if (_Kind._BooleanType != ZEOBoolRemoval) first.inside = second.inside;
   }
-  return RunShortWayFirst({*_Operands[0], first}, {*_Operands[1], second}, _OverlayOptions.GetEffectiveTolerance(),
+  return RunFastPathFirst({*_Operands[0], first}, {*_Operands[1], second}, _OverlayOptions.GetEffectiveTolerance(),
                           [this] { return Combine(); });
 }
 
@@ -67,7 +67,7 @@ int ZEOQDPolyBodyBooleanTopExt::Combine() {
   }
   ZEORef<ZEOPolyBody> polyResult;
   if (first && second && RunPolyhedralBoolean(first, second, polyResult) < 0) return E_FAIL;
-  if (!polyResult && IsOnShortWay()) return E_FAIL;
+  if (!polyResult && IsOnFastPath()) return E_FAIL;
   const HRESULT code = polyResult ? BuildAndSetResult(*polyResult, side) : RemoveUntouchedDomainsAndSetResult(side);
   if (code < 0) return E_FAIL;
   return GetResult() ? S_OK : ReportEmptyResult();

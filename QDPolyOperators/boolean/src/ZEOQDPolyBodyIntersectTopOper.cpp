@@ -46,7 +46,7 @@ int ZEOQDPolyBodyIntersectTopExt::RunOperator() {
 HRESULT ZEOQDPolyBodyIntersectTopExt::IntersectPolyBodies() {
   if (_Parts.Size() > 0 || _HasPointsAlone) return Intersect();
   const double tolerance = std::max(_OverlayOptions.GetEffectiveTolerance(), GetOverlayTolerance());
-  return RunShortWayFirst({.body = *_Operands[0], .isOnlyRead = true}, {.body = *_Operands[1], .isOnlyRead = true},
+  return RunFastPathFirst({.body = *_Operands[0], .isOnlyRead = true}, {.body = *_Operands[1], .isOnlyRead = true},
                           tolerance, [this] { return Intersect(); });
 }
 

@@ -83,7 +83,7 @@ HRESULT ZEOQDPolySplitShellTopExt::SplitNearCutter() {
       _Operands[1]->GetDimension() < 2) {
     return Split(options.side);
   }
-  return RunShortWayFirst({.body = *_Operands[0], .isCutSheet = true}, {*_Operands[1]}, GetOverlayTolerance(), [this] {
+  return RunFastPathFirst({.body = *_Operands[0], .isCutSheet = true}, {*_Operands[1]}, GetOverlayTolerance(), [this] {
     Clear();
     const HRESULT code = Split(options.side);
     return code == S_FALSE && GetResult() ? S_OK : code;

@@ -72,7 +72,7 @@ class ZEOQDPolySplitVolumeTopExt : public ZEOQDPolyBasicBooleanTopExt {
 int ZEOQDPolySplitVolumeTopExt::RunOperator() {
   if (!MayLeaveOutFaces()) return Split();
   // A cutter inside a solid may cut something out of it.
-  return RunShortWayFirst({*_Operands[0]}, {*_Operands[1], {.inside = -1}}, GetTolerance(), [this] { return Split(); });
+  return RunFastPathFirst({*_Operands[0]}, {*_Operands[1], {.inside = -1}}, GetTolerance(), [this] { return Split(); });
 }
 
 double ZEOQDPolySplitVolumeTopExt::GetTolerance() const {
@@ -104,7 +104,7 @@ int ZEOQDPolySplitVolumeTopExt::Split() {
   const bool isNothingLeft = !polyResult && status == ZEOPolyBodySplitter::Normal;
   // A cut that ends inside the matter doesn't divide it, so it has no sides to choose from.
   const bool isInVain = status == ZEOPolyBodySplitter::DividesNothing && options.side != ZEOSplitBothSides;
-  if (IsOnShortWay() && (isNothingLeft || isInVain)) return E_FAIL;  // only certain with the whole bodies
+  if (IsOnFastPath() && (isNothingLeft || isInVain)) return E_FAIL;  // only certain with the whole bodies
   if (isInVain) return FailAsSplitterEndsInside();
   _IsCut = static_cast<bool>(polyResult);
   if (isNothingLeft && _DividedCells.empty()) return S_OK;  // otherwise other solids may be left
@@ -171,7 +171,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::BuildResult(ZEOPolyBody* polyResult) {
   }
   if (code < 0) return E_FAIL;
   if (!GetResult()) ReportDeletion(_Operands[0]->GetCells(2));
-  if (polyResult && GetResult() && !IsOnShortWay()) CleanFullCells();
+  if (polyResult && GetResult() && !IsOnFastPath()) CleanFullCells();
   return S_OK;
 }
 

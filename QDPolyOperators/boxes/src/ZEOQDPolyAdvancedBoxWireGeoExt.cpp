@@ -57,7 +57,7 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::WriteBoxError(const char* text) {
   return E_FAIL;
 }
 
-HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::Complain(const char* operation) {
+HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::WriteFailure(const char* operation) {
   ZEOKVXOutput::GetOut() << "_ABW_BOXERROR_ : ZEOQDPolyAdvancedBoxWireGeoExt::" << operation << " : FAILED\n";
   return E_FAIL;
 }
@@ -75,7 +75,7 @@ int ZEOQDPolyAdvancedBoxWireGeoExt::RunOperator() {
       _HasFailed = !ZEOQDPolyTestStretches();
     } else {
       _HasFailed = AdvancedRun() < 0;
-      if (_HasFailed) Complain("Run_Intern");
+      if (_HasFailed) WriteFailure("Run_Intern");
     }
     if (_HasFailed) _Results = {};
   }
@@ -86,7 +86,7 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::AdvancedRun() {
   ZEOKVXOutput& out = ZEOKVXOutput::GetOut();
   const ZEOQDPolyBoxBodies bodies(*_Inputs.topology, _Configuration.Get());
   if (bodies.Get().Size() == 0) return WriteBoxError("No input body");
-  if (_Tuning.level < 0 || _Tuning.level > 2) return Complain("AdvancedRun : call Set_correction_KWE");
+  if (_Tuning.level < 0 || _Tuning.level > 2) return WriteFailure("AdvancedRun : call Set_correction_KWE");
   _Results.sag = bodies.GetSag();
   if (const int depth = GetForcedDepth()) {
     out << "\nZEOQDPolyAdvancedBoxWireGeoExt::AdvancedRun : ForceOBBdepth : _Recursive_depth_toreach : " << depth
@@ -95,10 +95,10 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::AdvancedRun() {
   if (_Traces.HasForBoxes() || ZEOQDPolyVariables::TQB_LOG_NAME) TraceSettings();
 
   if (_Inputs.direction) _Plane = ZEOMathPlane(_Inputs.direction->origin, _Inputs.direction->direction);
-  if (CutIntoStretches(bodies) < 0) return Complain("AdvancedRun");
+  if (CutIntoStretches(bodies) < 0) return WriteFailure("AdvancedRun");
   Range whole;
   if (_Inputs.direction && MeasureWhole(whole) < 0) {
-    Complain("Make_Body_Box_Data");
+    WriteFailure("Make_Body_Box_Data");
     return WriteBoxError("AdvancedRun_Make_Body_Box_Data");
   }
   MakeBoxes(whole);
@@ -123,7 +123,7 @@ HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::AdvancedRun() {
 HRESULT ZEOQDPolyAdvancedBoxWireGeoExt::CutIntoStretches(const ZEOQDPolyBoxBodies& bodies) {
   _Stretches.clear();
   for (ZEOBody* body : bodies.Get()) {
-    if (CutIntoStretches(*body) < 0) return Complain("MakeWireOptimizerBody");
+    if (CutIntoStretches(*body) < 0) return WriteFailure("MakeWireOptimizerBody");
   }
   _Results.nbStretches = static_cast<int>(_Stretches.size());
   return _Stretches.empty() ? E_FAIL : S_OK;

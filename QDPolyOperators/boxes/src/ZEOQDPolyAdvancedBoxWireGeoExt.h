@@ -93,7 +93,7 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
   }
   HRESULT Refuse(const char* setter) {
     Refuse();
-    return Complain(setter);
+    return WriteFailure(setter);
   }
   static HRESULT WriteBoxError(const char* text);
 
@@ -134,7 +134,7 @@ class ZEOQDPolyAdvancedBoxWireGeoExt : public ZEOQDPolyOperGeoExt {
     bool HasAny() const { return AR || MC || WO || HasForBoxes(); }
   };
 
-  static HRESULT Complain(const char* operation);
+  static HRESULT WriteFailure(const char* operation);
   void ReadVariables();
 
   HRESULT AdvancedRun();

@@ -70,7 +70,7 @@ unsigned char ZEOQDPolyAdvancedBoxWireGeoExt::ValidateOutputExt(ZEOKVXStream& st
     text += ZEOUnicodeString::Format("NombreOBB_Ref = %d : NombreOBB_Cur %d\n%s number of OBBs", expected, count,
                                      isSame ? "same" : "different");
   }
-  if (!isSame) Complain("Compare_AdvancedBox_Type_NombreOBB");
+  if (!isSame) WriteFailure("Compare_AdvancedBox_Type_NombreOBB");
   report << "ZEOQDPolyAdvancedBoxWireGeoExt" << (isSame ? " : OK\n" : " : ERROR\n") << text << "\n";
   return isSame;
 }

@@ -28,7 +28,7 @@ HRESULT Builder::ComputeRibbon(ZEOKVXJournalList* journal, ZEOQDPolyWorkingObjec
   _Pairs = ZEOQDPolyFindRibbonRungs(_Wires);
   const std::size_t last = _Pairs.size() - 1;
   for (std::size_t rung = 0; rung <= last; ++rung) {
-    if (rung % 1024 == 1023) ZEOBarOfRun::Ask();
+    if (rung % 1024 == 1023) ZEOBarOfRun::CheckForCancel();
     const bool isClosing = rung == last && _Wires.IsClosed();
     if (isClosing) {
       _Rungs.push_back(_Rungs.front());

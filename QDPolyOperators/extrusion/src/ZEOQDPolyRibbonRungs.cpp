@@ -444,7 +444,7 @@ std::vector<Rung> KeepRungsBetween(const ZEOQDPolyFacingWires& wires, std::vecto
   }
   std::vector<Rung> rungs;
   for (std::size_t k = 0; k < all.size(); ++k) {
-    if (k % 1024 == 1023) ZEOBarOfRun::Ask();
+    if (k % 1024 == 1023) ZEOBarOfRun::CheckForCancel();
     const bool isEnd = !wires.IsClosed() && (k == 0 || k + 1 == all.size());
     const bool isBesideGap = all[k].isBeforeGap || (!rungs.empty() && rungs.back().isBeforeGap);
     const bool hasLength = bars[k].from.DistanceTo(bars[k].to) >= wires.GetLayout(0).GetResolution();

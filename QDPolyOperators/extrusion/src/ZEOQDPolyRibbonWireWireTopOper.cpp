@@ -69,7 +69,7 @@ class ZEOQDPolyRibbonWireWireTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody* BuildRibbons(ZEOQDPolyWorkingObjects& made);
   bool IsPinched() const { return std::ranges::any_of(_Builders, &ZEOQDPolyRibbonBuilder::IsPinched); }
   // Returns whether the ribbon may be built again with gaps. Callers that keep the edges of the wires need all of them.
-  bool MayLeaveGaps() const {
+  bool CanRetryWithGaps() const {
     return !options.coupling.mayHaveGaps && !options.keepsUntouched[0] && !options.keepsUntouched[1];
   }
   ZEOBody* RebuildWithGaps(ZEOQDPolyWorkingObjects& made);
@@ -123,7 +123,7 @@ int Ext::RunOperator() {
   if (SetProgressionValue(5) < 0) return E_FAIL;
   ZEOQDPolyWorkingObjects made;
   ZEOBody* result = BuildRibbons(made);
-  if (result && IsPinched() && MayLeaveGaps()) result = RebuildWithGaps(made);
+  if (result && IsPinched() && CanRetryWithGaps()) result = RebuildWithGaps(made);
   if (!result) {
     return FailWith("QDPolyInPolyRibbonWireWireInvalidWires_ERR_9243", "There is nothing between some of their edges.",
                     nullptr, "Ribbon FAILED because of a missing face.");

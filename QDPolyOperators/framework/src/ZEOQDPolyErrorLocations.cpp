@@ -20,9 +20,9 @@ class DiagnosisWithOwnBodies final : public ZEOKVXDiagnosis {
   ~DiagnosisWithOwnBodies() override = default;
 };
 
-bool TellsReason(const ZEOError& error) {
+bool GivesReason(const ZEOError& error) {
   return !dynamic_cast<const ZEOQDPolyInternalError*>(&error) &&
-         ZEOMsgCatalog::TellsReason(error.GetMsgCatalog(), error.GetMsgId());
+         ZEOMsgCatalog::GivesReason(error.GetMsgCatalog(), error.GetMsgId());
 }
 
 }  // namespace
@@ -44,10 +44,10 @@ ZEOError* ZEOQDPolyCreateError(const ZEOQDPolyReason& reason, const std::vector<
 
 bool ZEOQDPolyHasReason(const ZEOError* error) {
   if (!error) return false;
-  if (TellsReason(*error)) return true;
+  if (GivesReason(*error)) return true;
   const auto* inputError = dynamic_cast<const ZEOTopOpInError*>(error);
   return inputError && std::ranges::any_of(inputError->GetDiagnosisList(),
-                                           [](const ZEOKVXDiagnosis* diagnosis) { return TellsReason(*diagnosis); });
+                                           [](const ZEOKVXDiagnosis* diagnosis) { return GivesReason(*diagnosis); });
 }
 
 void ZEOQDPolyRemoveLocations(const ZEOError* dropped) {
@@ -64,7 +64,7 @@ void ZEOQDPolyRemoveLocations(const ZEOError* dropped) {
 
 ZEOError* ZEOQDPolyExplainError(ZEOError* ofStep, const char* messageId, const char* catalogue) {
   ZEORef<ZEOError> held(ofStep);
-  if (held && TellsReason(*held) && ZEOMsgCatalog::IsOperationName(catalogue, messageId)) {
+  if (held && GivesReason(*held) && ZEOMsgCatalog::IsOperationName(catalogue, messageId)) {
     held->SetNLSRequestParams(ZEOMsgCatalog::BuildMessage(catalogue, messageId));
     return held.Detach();
   }
@@ -74,7 +74,7 @@ ZEOError* ZEOQDPolyExplainError(ZEOError* ofStep, const char* messageId, const c
   std::vector<ZEORef<ZEOKVXDiagnosis>> made;
   ZEOListPtrZEOKVXDiagnosis diagnoses;
   for (ZEOKVXDiagnosis* diagnosis : former->GetDiagnosisList()) {
-    if (!TellsReason(*diagnosis)) {
+    if (!GivesReason(*diagnosis)) {
       const bool hasOwnBodies = dynamic_cast<const DiagnosisWithOwnBodies*>(diagnosis);
       ZEOListPtrZEOBody first, second;
       diagnosis->GetLocation(first, second);

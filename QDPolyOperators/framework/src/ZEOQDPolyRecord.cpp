@@ -16,7 +16,7 @@ ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& stream, short version, const ZEOK
 ZEOQDPolyRecord::ZEOQDPolyRecord(ZEOKVXStream& unused, short version, NumberTest isWanted, ZEOUnicodeString& found)
     : _Stream(unused), _Version(version), _Reading(false), _IsWanted(isWanted), _Found(&found) {}
 
-void ZEOQDPolyRecord::LookAt(const char* label, const double& value) {
+void ZEOQDPolyRecord::Inspect(const char* label, const double& value) {
   if (!_IsWanted(value)) return;
   const char* name = *label == '_' ? label + 1 : label;
   if (!*name) name = "value";
@@ -25,12 +25,12 @@ void ZEOQDPolyRecord::LookAt(const char* label, const double& value) {
 }
 
 // The norm is NaN if a coordinate is.
-void ZEOQDPolyRecord::LookAt(const char* label, const ZEOMathVector& value) {
+void ZEOQDPolyRecord::Inspect(const char* label, const ZEOMathVector& value) {
   const double norm = value.Norm();
-  if (std::isnan(norm)) LookAt(label, norm);
+  if (std::isnan(norm)) Inspect(label, norm);
 }
-void ZEOQDPolyRecord::LookAt(const char* label, const ZEOMathPoint& value) { LookAt(label, value - ZEOMathPoint()); }
-void ZEOQDPolyRecord::LookAt(const char* label, const ZEOMathPlane& value) { LookAt(label, value.GetOrigin()); }
+void ZEOQDPolyRecord::Inspect(const char* label, const ZEOMathPoint& value) { Inspect(label, value - ZEOMathPoint()); }
+void ZEOQDPolyRecord::Inspect(const char* label, const ZEOMathPlane& value) { Inspect(label, value.GetOrigin()); }
 
 void ZEOQDPolyRecord::Header(short version) {
   const HRESULT code = _Reading ? _Stream.OpenReadStreamHeader(_HeaderPosition, _HeaderWord, version, "")
@@ -113,7 +113,7 @@ void ZEOQDPolyRecord::Longs(const char* label, int count, ZEORawCollint& values,
 
 void ZEOQDPolyRecord::Doubles(const char* label, int count, ZEORawColldouble& values, short since) {
   if (IsLookingThrough()) {
-    for (const double value : values) LookAt(label, ZEOMathVector(value, 0, 0));
+    for (const double value : values) Inspect(label, ZEOMathVector(value, 0, 0));
   } else if (!_Reading) {
     if (count > 0) _Stream.WriteDoubles(label, values);
   } else if (Reads(since)) {

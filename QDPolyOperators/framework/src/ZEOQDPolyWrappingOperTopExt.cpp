@@ -103,9 +103,9 @@ bool IsBranched(const ZEOQDPolyBodyPart& cutter) {
 
 }  // namespace
 
-int ZEOQDPolyWrappingOperTopExt::RunShortWayFirst(const PartOperand& first, const PartOperand& second, double tolerance,
+int ZEOQDPolyWrappingOperTopExt::RunFastPathFirst(const PartOperand& first, const PartOperand& second, double tolerance,
                                                   const std::function<int()>& step) {
-  if (TakeShortWay(first, second, tolerance)) {
+  if (TakeFastPath(first, second, tolerance)) {
     for (const auto& part : _Parts) {
       const int nbFaces = part->GetNbFaces(), nbTaken = part->IsWhole() ? nbFaces : part->GetNbNearFaces();
       ZEOKVXOutput::GetOut().Print("The run takes %d of %d faces of an operand\n", nbTaken, nbFaces);
@@ -118,7 +118,7 @@ int ZEOQDPolyWrappingOperTopExt::RunShortWayFirst(const PartOperand& first, cons
   return step();
 }
 
-bool ZEOQDPolyWrappingOperTopExt::TakeShortWay(const PartOperand& first, const PartOperand& second, double tolerance) {
+bool ZEOQDPolyWrappingOperTopExt::TakeFastPath(const PartOperand& first, const PartOperand& second, double tolerance) {
   constexpr int ManyFaces = 100;  // with fewer faces, leaving some out saves no time
   const double margin = GetFarthestSnap(tolerance);
   _Parts.clear();

@@ -119,7 +119,7 @@ void ZEOQDPolyWrappingOperTopExt::CollectImageCells(const ZEOQDPolyBodyPrivateIm
 
 HRESULT ZEOQDPolyWrappingOperTopExt::FailOnOperands() {
   // The error would be dropped, and finding it requires a check of the operands.
-  if (IsOnShortWay()) return E_FAIL;
+  if (IsOnFastPath()) return E_FAIL;
   constexpr const char* failure = "QDPolyInPolyBooleanOp_ERR_9291";
   SetPendingError(BuildErrorFromInvalidOpd(failure));
   return Fail(failure);

@@ -253,13 +253,13 @@ void ZEOQDPolyLayDownEdge::FillJournal(ZEOKVXJournalList& journal, const Context
     return;
   }
   // Vertices between pieces are only reported to the cell tracker.
-  std::vector<bool> isStopToTell(_Stops.size());
+  std::vector<bool> isStopToReport(_Stops.size());
   for (std::size_t cut = FirstCut; cut < _Stops.size(); ++cut) {
-    isStopToTell[cut] = _Stops[cut].nbPieces == 1 || (isForCellTracker && _Stops[cut].nbPieces > 1);
+    isStopToReport[cut] = _Stops[cut].nbPieces == 1 || (isForCellTracker && _Stops[cut].nbPieces > 1);
   }
   if (!context.reportsModifications) {
     for (const Piece& piece : _Pieces) {
-      if (piece.result) ReportPiece(journal, context, piece, isStopToTell);
+      if (piece.result) ReportPiece(journal, context, piece, isStopToReport);
     }
     if (!results.Locate(&_Source)) journal.ReportDeletion(&_Source);
   } else if (!IsUnchanged()) {
@@ -267,12 +267,12 @@ void ZEOQDPolyLayDownEdge::FillJournal(ZEOKVXJournalList& journal, const Context
                    ZEOListPtrZEOGeometry(results));
   }
   for (std::size_t stop = 0; stop < _Stops.size(); ++stop) {
-    if (isStopToTell[stop]) journal.ReportCreation({&_Source}, _Stops[stop].vertex);
+    if (isStopToReport[stop]) journal.ReportCreation({&_Source}, _Stops[stop].vertex);
   }
 }
 
 void ZEOQDPolyLayDownEdge::ReportPiece(ZEOKVXJournalList& journal, const Context& context, const Piece& piece,
-                                       std::vector<bool>& isStopToTell) const {
+                                       std::vector<bool>& isStopToReport) const {
   ZEOListPtrZEOGeometry parents;
   if (piece.result != &_Source) parents.Append(&_Source);
   if (context.reportsSupports && (piece.result != &_Source || context.isCopy)) {
@@ -285,9 +285,9 @@ void ZEOQDPolyLayDownEdge::ReportPiece(ZEOKVXJournalList& journal, const Context
   if (!context.reportsSupports) return;
   for (const int end : {0, 1}) {
     const int stop = piece.stops[end];
-    if (!isStopToTell[stop]) continue;
+    if (!isStopToReport[stop]) continue;
     const bool isFirst = (end == 0) == (_Orientation == 1);
     journal.ReportCreation(parents, _Stops[stop].vertex, new ZEOKVXJournalInfo(isFirst ? 1 : 2));
-    isStopToTell[stop] = false;
+    isStopToReport[stop] = false;
   }
 }

@@ -140,7 +140,7 @@ class ZEOQDPolyLayDownEdge : public ZEOQDPolyLayDownCell {
   ZEOCrvParam GetParam(int rank) const;
   ZEOMathPoint GetPoint(const ZEOCrvParam& param) const;
   void ReportPiece(ZEOKVXJournalList& journal, const ZEOQDPolyLayDownContext& context, const Piece& piece,
-                   std::vector<bool>& isStopToTell) const;
+                   std::vector<bool>& isStopToReport) const;
 
   ZEOEdge& _Source;
   const short _Orientation;

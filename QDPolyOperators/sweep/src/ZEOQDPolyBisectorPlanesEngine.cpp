@@ -41,10 +41,10 @@ Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
   const int before = rank > 0 ? rank : isClosed ? nbEdges : 0, behind = rank < nbEdges ? rank + 1 : isClosed ? 1 : 0;
   Turn turn;
   if (before == 0 || behind == 0) {
-    turn.direction = before == 0 ? GetEdgeWay(wire, behind).atStart : GetEdgeWay(wire, before).atEnd;
+    turn.direction = before == 0 ? GetEdgeDirections(wire, behind).atStart : GetEdgeDirections(wire, before).atEnd;
     return turn;
   }
-  const EdgeWay first = GetEdgeWay(wire, before), second = GetEdgeWay(wire, behind);
+  const EdgeDirections first = GetEdgeDirections(wire, before), second = GetEdgeDirections(wire, behind);
   const auto &arriving = first.atEnd, &leaving = second.atStart;
   if (!arriving || !leaving) {
     turn.isCorner = wire.GetVertex(rank)->GetContinuity(*wire.GetEdge(before), *wire.GetEdge(behind),
@@ -67,7 +67,7 @@ Engine::Turn Engine::FindTurn(const ZEOWire& wire, int rank) const {
   return turn;
 }
 
-Engine::EdgeWay Engine::GetEdgeWay(const ZEOWire& wire, int rank) const {
+Engine::EdgeDirections Engine::GetEdgeDirections(const ZEOWire& wire, int rank) const {
   short inWire = 1;
   const ZEOEdge* edge = wire.GetEdge(rank, &inWire);
   const ZEOListValZEOMathPoint points = edge ? edge->GetPolyPoints(inWire) : ZEOListValZEOMathPoint();

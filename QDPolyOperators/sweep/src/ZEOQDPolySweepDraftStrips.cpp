@@ -134,7 +134,7 @@ void Ext::SetCommonOptions(Engine& engine, int ribbonRank) const {
   engine.options.mayHaveGaps = !options.volumeClosure;
   engine.options.allWires = _AllWires;
   engine.options.ownWires = _OwnWires;
-  engine.options.isCutFromStart = _Manner.isCutFromStart;
+  engine.options.isCutFromStart = _Attempt.isCutFromStart;
   engine.strip.skeletonMode = options.skeletonMode;
   if (ribbonRank <= 0) return;
   if (_HasJournalInfoOnFaces) engine.strip.faceJournalInfo = ribbonRank;
@@ -335,7 +335,7 @@ HRESULT Ext::ComputeRibbon(const Way& way, const Ribbon& ribbon, ZEOQDPolySweepW
 std::vector<ZEORawCollint> Ext::DivideWay(const Way& way, ZEOQDPolySweepWireCoupling& coupling,
                                           std::unique_ptr<Engine>& roof) {
   const auto losesParts = [&](int step) { return coupling.LosesParts(std::abs(step)); };
-  if (!_Manner.followsWires || way.profiles.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
+  if (!_Attempt.followsWires || way.profiles.empty() || std::ranges::none_of(way.steps, losesParts)) return {way.steps};
   if ((roof = MakeEngineBetween(way.steps, coupling))) {
     SetCommonOptions(*roof, 0);
     if (roof->IsRoof()) return {way.steps};

@@ -202,12 +202,12 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
   int CountStrips() const;
   bool DoWiresTouch() const;
   // How strips lead between existing wires. A run may have to try several ways.
-  struct Manner {
+  struct Attempt {
     bool followsWires = true;     // strips end on the wires in between if parts of these are lost
     bool isCutFromStart = false;  // see ZEOQDPolyDraftStripOptions
     bool joinsTouchingWires = false;
   };
-  ZEOBody* Compute(const Manner& manner);
+  ZEOBody* Compute(const Attempt& attempt);
   HRESULT ComputeGroups(ZEOBody& guide);
   HRESULT ComputeAlong(ZEOBody& guide, const std::vector<Profile>& localProfiles);
   void RemoveWorkingBodies();
@@ -241,7 +241,7 @@ class ZEOQDPolySweepDraftTopExt : public ZEOQDPolyStripsTopExt {
                  ZEOQDPolySweepWireCoupling& coupling);
 
   std::unordered_map<ZEOVertex*, ZEOVertex*> _Origins;  // by end of an offset wire: the vertex of the guide
-  Manner _Manner;
+  Attempt _Attempt;
   std::pair<double, double> _ShareOfProgress{0, 1};          // where the current group begins, and how much it is
   const ZEOBody *_AllWires = nullptr, *_OwnWires = nullptr;  // see ZEOQDPolyDraftStripOptions
   bool _HasDividedWay = false;                               // a strip was divided at the wires in between

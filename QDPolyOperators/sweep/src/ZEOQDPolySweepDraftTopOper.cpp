@@ -48,8 +48,8 @@ int Ext::RunOperator() {
   Clear();
   if (CountStrips() < options.ribbonStartingRank) return Fail("QDPolyInPolySweepDraftBadProfile_ERR_9232");
   ZEOBody* result = Compute({});
-  const auto tryOnceMore = [&](const Manner& manner, const char* way) {
-    result = Compute(manner);
+  const auto tryOnceMore = [&](const Attempt& attempt, const char* way) {
+    result = Compute(attempt);
     if (result) ZEOTraceOtherWay(way);
   };
   // If short bars were removed, or profiles change along the wires, a strip that follows the wires in between may cross
@@ -85,10 +85,10 @@ static bool AreSame(const ZEOQDPolySweepDraftProfile& first, const ZEOQDPolySwee
   return first.angles == second.angles && first.lengths == second.lengths;
 }
 
-ZEOBody* Ext::Compute(const Manner& manner) {
+ZEOBody* Ext::Compute(const Attempt& attempt) {
   if (HasBeenInterrupted()) return nullptr;
   Clear();
-  _Manner = manner;
+  _Attempt = attempt;
   const Cleaner cleaner{*this};
   for (Constraint& constraint : options.constraints) constraint.workingVertex = nullptr;
   ReadProfiles();
@@ -281,7 +281,7 @@ ZEOBody* Ext::PrepareGuide(std::vector<Profile>& profiles) {
   }
   if (guide) guide = ZEOQDPolyDropShortBars(*guide, _PolyFactory, _ToolKit, GetWorkingJournal(), _Made);
   if (guide) {
-    const ZEOQDPolyTouch touch = _Manner.joinsTouchingWires ? ZEOQDPolyTouch::Others : ZEOQDPolyTouch::Itself;
+    const ZEOQDPolyTouch touch = _Attempt.joinsTouchingWires ? ZEOQDPolyTouch::Others : ZEOQDPolyTouch::Itself;
     guide = ZEOQDPolyJoinTouchingWires(*guide, touch, _ToolKit, GetWorkingJournal(), _Made);
   }
   if (guide && options.bodyOfVertices && !profiles.empty()) guide = CutGuide(*guide, profiles);

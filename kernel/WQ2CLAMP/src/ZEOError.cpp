@@ -38,7 +38,7 @@ void ZEOError::Throw(ZEOError* error, const char*, int) {
 ZEOUnicodeString ZEOError::GetNLSMessage() const {
   ZEOUnicodeString message = ZEOMsgCatalog::BuildMessage(_catalogue, _messageId);
   if (!_request.IsEmpty() && _request != message) message = _request + ": " + message;
-  if (!ZEOMsgCatalog::TellsReason(_catalogue, _messageId)) {
+  if (!ZEOMsgCatalog::GivesReason(_catalogue, _messageId)) {
     const ZEOUnicodeString reason = GetReason();
     const char* link = ZEOMsgCatalog::IsOperationName(_catalogue, _messageId) ? ": " : " ";
     if (!reason.IsEmpty()) message += link + reason;

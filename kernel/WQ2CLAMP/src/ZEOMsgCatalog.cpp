@@ -111,7 +111,7 @@ ZEOUnicodeString ZEOMsgCatalog::BuildMessage(const ZEOString& catalogue, const Z
   return defaultText.IsEmpty() ? key : defaultText;
 }
 
-unsigned char ZEOMsgCatalog::TellsReason(const ZEOString& catalogue, const ZEOString& key) {
+unsigned char ZEOMsgCatalog::GivesReason(const ZEOString& catalogue, const ZEOString& key) {
   return !IsOperationName(catalogue, key) &&
          !(catalogue == Operators && key == "QDPolyInPolyOperatorCurrentRestriction_ERR_9210");
 }

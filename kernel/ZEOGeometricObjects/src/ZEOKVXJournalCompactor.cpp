@@ -39,7 +39,7 @@ class ZEOKVXJournalList::Compactor {
     if (_HasChanged || !_Dropped.empty() || !_Journal._Graph) {
       _Journal._Graph = std::make_unique<ZEOKVXJournalGraph>();
     }
-    NoteWhatWasMade();
+    FillCompacted();
     _Journal._Graph->compacted = std::move(_Compacted);
   }
 
@@ -70,7 +70,7 @@ class ZEOKVXJournalList::Compactor {
     return item._Type >= ZEOKVXJournal::Modification && item._Type <= ZEOKVXJournal::Absorption;
   }
 
-  void NoteWhatWasMade() {
+  void FillCompacted() {
     _Compacted->last = _Journal._Last;
     for (int life = 0; life < _Graph.GetNbLives(); ++life) {
       const ZEOKVXJournalGraph::Life& made = _Graph.GetLife(life);

@@ -36,11 +36,11 @@ unsigned char ZEOBarOfRun::SetProgress(double percent) {
   return !_isStopped;
 }
 
-void ZEOBarOfRun::Ask() {
-  if (current) current->AskAgain();
+void ZEOBarOfRun::CheckForCancel() {
+  if (current) current->ThrowIfRefused();
 }
 
-void ZEOBarOfRun::AskAgain() {
+void ZEOBarOfRun::ThrowIfRefused() {
   if (!SetProgress(_reached)) ZEOError::Throw(ZEOKVXInterruptCreation(), __FILE__, __LINE__);
 }
 
@@ -51,7 +51,7 @@ ZEOBarOfRun::Pause::Pause() : _paused(std::exchange(current, nullptr)), _thread(
 }
 ZEOBarOfRun::Pause::~Pause() { current = _paused; }
 
-void ZEOBarOfRun::Pause::AskNowAndThen() {
+void ZEOBarOfRun::Pause::CheckNowAndThen() {
   constexpr double While = 0.2;
   if (!_paused || std::this_thread::get_id() != _thread) return;
   // Reading the CPU time of the thread can take as long as a task. It never runs faster than the clock, so the clock is
@@ -62,5 +62,5 @@ void ZEOBarOfRun::Pause::AskNowAndThen() {
   _earliest = clock + (rest > 0 ? rest : While);
   if (rest > 0) return;
   _asked = now;
-  _paused->AskAgain();
+  _paused->ThrowIfRefused();
 }

@@ -16,7 +16,7 @@ ZEOMathVector2D Turned(const ZEOMathVector2D& vector, double angle) { return ZEO
 }  // namespace
 
 template <class... Arguments>
-HRESULT OffsetCurve::Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...), Arguments... arguments) const {
+HRESULT OffsetCurve::Notify(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...), Arguments... arguments) const {
   for (ZEOPolyOffsetObserver2D* observer : _observers) {
     if (const HRESULT result = (observer->*event)(arguments...); result < 0) return result;
   }
@@ -61,7 +61,7 @@ HRESULT OffsetCurve::AddMovedBars(std::size_t first, const std::vector<Ends>& co
   for (std::size_t k = 0; k + 1 < corners.size(); ++k) {
     ZEOPolyBar2D* bar;
     _target->AddBar(corners[k].second, corners[k + 1].first, bar);
-    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, _sides[first + k].bar, bar);
+    const HRESULT result = Notify(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, _sides[first + k].bar, bar);
     if (result < 0) return result;
   }
   return S_OK;
@@ -119,9 +119,9 @@ HRESULT OffsetCurve::AddPiece(std::size_t first, std::size_t end) {
   ZEOPolyBar2D *there, *back;
   _target->AddBar(source.first, corners.front().first, there);
   _target->AddBar(corners.back().second, source.second, back);
-  result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromVertex, _sides[first].vertex, there);
+  result = Notify(&ZEOPolyOffsetObserver2D::ReactToAddBarFromVertex, _sides[first].vertex, there);
   if (result < 0) return result;
-  return Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromVertex, _sides[end % _sides.size()].vertex, back);
+  return Notify(&ZEOPolyOffsetObserver2D::ReactToAddBarFromVertex, _sides[end % _sides.size()].vertex, back);
 }
 
 HRESULT OffsetCurve::AddSource(std::size_t first, std::size_t end, int weight, Ends& ends) {
@@ -129,12 +129,12 @@ HRESULT OffsetCurve::AddSource(std::size_t first, std::size_t end, int weight, E
     const Side& side = _sides[i % _sides.size()];
     ZEOPolyVertex2D* vertex;
     _target->AddVertex(side.place, vertex);
-    HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, side.vertex, vertex);
+    HRESULT result = Notify(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, side.vertex, vertex);
     if (i > first && result >= 0) {
       ZEOPolyBar2D* bar;
       _target->AddBar(ends.second, vertex, bar);
       bar->weight = weight;
-      result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, _sides[i - 1].bar, bar);
+      result = Notify(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, _sides[i - 1].bar, bar);
     }
     if (result < 0) return result;
     if (i == first) ends.first = vertex;
@@ -147,14 +147,14 @@ HRESULT OffsetCurve::AddCopy(ZEOPolyPolygon2D& area) {
   std::vector<ZEOPolyVertex2D*> copies(area.GetVertices().GetNbRanks());
   for (ZEOPolyVertex2D& vertex : area.GetVertices()) {
     _target->AddVertex(vertex.position, copies[vertex.rank]);
-    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, &vertex, copies[vertex.rank]);
+    const HRESULT result = Notify(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, &vertex, copies[vertex.rank]);
     if (result < 0) return result;
   }
   for (ZEOPolyBar2D& bar : area.GetBars()) {
     ZEOPolyBar2D* copy;
     _target->AddBar(copies[bar.GetStart()->rank], copies[bar.GetEnd()->rank], copy);
     copy->weight = bar.weight;
-    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, &bar, copy);
+    const HRESULT result = Notify(&ZEOPolyOffsetObserver2D::ReactToAddBarFromBar, &bar, copy);
     if (result < 0) return result;
   }
   return S_OK;
@@ -400,11 +400,11 @@ void OffsetCurve::AddElements(Corner& corner) {
 
 HRESULT OffsetCurve::ReportInnerCorner(const Side& side, const Corner& corner) const {
   for (ZEOPolyVertex2D* vertex : corner.vertices) {
-    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, side.vertex, vertex);
+    const HRESULT result = Notify(&ZEOPolyOffsetObserver2D::ReactToAddVertexFromVertex, side.vertex, vertex);
     if (result < 0) return result;
   }
   for (ZEOPolyBar2D* bar : corner.bars) {
-    const HRESULT result = Tell(&ZEOPolyOffsetObserver2D::ReactToAddBarFromVertex, side.vertex, bar);
+    const HRESULT result = Notify(&ZEOPolyOffsetObserver2D::ReactToAddBarFromVertex, side.vertex, bar);
     if (result < 0) return result;
   }
   return S_OK;
@@ -417,10 +417,10 @@ HRESULT OffsetCurve::ReportOuterCorner(const Side& before, const Side& side, con
     cells.Append(corner.vertices[k + 1]);
   }
   unsigned char flag = 0;
-  const HRESULT result = Tell<ZEOPolyVertex2D*, ZEOPolyBar2D*, ZEOPolyBar2D*, const ZEORawCollPV&, unsigned char*>(
+  const HRESULT result = Notify<ZEOPolyVertex2D*, ZEOPolyBar2D*, ZEOPolyBar2D*, const ZEORawCollPV&, unsigned char*>(
       &ZEOPolyOffsetObserver2D::ReactToCornerOffset, side.vertex, before.bar, side.bar, cells, &flag);
   if (result < 0 || corner.kind != Corner::Round) return result;
-  return Tell(&ZEOPolyOffsetObserver2D::ReactToRoundOffsetVertex, side.vertex);
+  return Notify(&ZEOPolyOffsetObserver2D::ReactToRoundOffsetVertex, side.vertex);
 }
 
 }  // namespace Planar

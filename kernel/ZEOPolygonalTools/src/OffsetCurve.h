@@ -124,7 +124,7 @@ class OffsetCurve {
   HRESULT ReportOuterCorner(const Side& before, const Side& side, const Corner& corner) const;
   // Returns the first error of an observer.
   template <class... Arguments>
-  HRESULT Tell(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...), Arguments... arguments) const;
+  HRESULT Notify(HRESULT (ZEOPolyOffsetObserver2D::*event)(Arguments...), Arguments... arguments) const;
 
   const OffsetStep _step;
   const double _distance;

@@ -122,7 +122,7 @@ class Cleaner {
     std::array<bool, 2> isClean = {};  // along x, along y
     for (SweepWay way; result >= 0 && !(isClean[0] && isClean[1]); way.isAlongY = !way.isAlongY) {
       if (isClean[way.isAlongY]) continue;
-      ZEOPolyArrangement2D::AskWhetherToStop(_polygon);
+      ZEOPolyArrangement2D::CheckForCancelIfLarge(_polygon);
       Findings findings;
       const bool isComplete = Sweep(way, findings);
       result = Change(findings);
@@ -264,9 +264,9 @@ HRESULT ZEOPolyArrangement2D::Run(ZEOPolyPolygon2D& polygon) const {
   return Planar::Cleaner(polygon, tolerance).Run();
 }
 
-void ZEOPolyArrangement2D::AskWhetherToStop(ZEOPolyPolygon2D& polygon) {
+void ZEOPolyArrangement2D::CheckForCancelIfLarge(ZEOPolyPolygon2D& polygon) {
   constexpr int Many = 4096;
-  if (polygon.GetVertices().GetNbRanks() > Many) ZEOBarOfRun::Ask();
+  if (polygon.GetVertices().GetNbRanks() > Many) ZEOBarOfRun::CheckForCancel();
 }
 
 bool ZEOPolyArrangement2D::FindTolerance(ZEOPolyPolygon2D& polygon, double& tolerance) const {

@@ -165,7 +165,7 @@ class BarDivider {
 HRESULT ZEOPolyArrangement2D::RemoveCoveredBars(ZEOPolyPolygon2D& polygon, double reach, Cover cover) const {
   double tolerance = 0;
   if (!FindTolerance(polygon, tolerance)) return E_FAIL;
-  AskWhetherToStop(polygon);
+  CheckForCancelIfLarge(polygon);
   Planar::VertexGrid grid(tolerance, polygon.GetVertices().GetNbRanks());
   if (const HRESULT result = Planar::JoinNearVertices(polygon, grid); result < 0) return result;
   CoverSweep sweep(polygon, tolerance, cover);

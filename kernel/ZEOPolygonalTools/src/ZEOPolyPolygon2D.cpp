@@ -101,7 +101,7 @@ HRESULT ZEOPolyPolygon2D::UnregisterObserver(ZEOPolyPolygonObserver2D* observer)
 }
 
 template <class... Arguments>
-HRESULT ZEOPolyPolygon2D::Tell(HRESULT (ZEOPolyPolygonObserver2D::*event)(Arguments...), Arguments... arguments) {
+HRESULT ZEOPolyPolygon2D::Notify(HRESULT (ZEOPolyPolygonObserver2D::*event)(Arguments...), Arguments... arguments) {
   for (ZEOPolyPolygonObserver2D* observer : _observers) {
     if (const HRESULT result = (observer->*event)(arguments...); result < 0) return result;
   }
@@ -109,13 +109,14 @@ HRESULT ZEOPolyPolygon2D::Tell(HRESULT (ZEOPolyPolygonObserver2D::*event)(Argume
 }
 
 HRESULT ZEOPolyPolygon2D::RemoveVertex(ZEOPolyVertex2D& vertex) {
-  if (const HRESULT result = Tell(&ZEOPolyPolygonObserver2D::PrepareToRemoveVertex, &vertex); result < 0) return result;
+  if (const HRESULT result = Notify(&ZEOPolyPolygonObserver2D::PrepareToRemoveVertex, &vertex); result < 0)
+    return result;
   vertex.removed = true;
   return S_OK;
 }
 
 HRESULT ZEOPolyPolygon2D::RemoveBar(ZEOPolyBar2D& bar) {
-  if (const HRESULT result = Tell(&ZEOPolyPolygonObserver2D::PrepareToRemoveBar, &bar); result < 0) return result;
+  if (const HRESULT result = Notify(&ZEOPolyPolygonObserver2D::PrepareToRemoveBar, &bar); result < 0) return result;
   Unlink(bar.half[0]);
   Unlink(bar.half[1]);
   bar.removed = true;
@@ -123,7 +124,7 @@ HRESULT ZEOPolyPolygon2D::RemoveBar(ZEOPolyBar2D& bar) {
 }
 
 HRESULT ZEOPolyPolygon2D::MergeVertices(ZEOPolyVertex2D& kept, ZEOPolyVertex2D& merged) {
-  HRESULT result = Tell(&ZEOPolyPolygonObserver2D::PrepareToMergeVertices, &kept, &merged);
+  HRESULT result = Notify(&ZEOPolyPolygonObserver2D::PrepareToMergeVertices, &kept, &merged);
   if (result < 0) return result;
   while (merged.first) {
     ZEOPolyHalfBar2D& half = *merged.first;
@@ -141,11 +142,11 @@ HRESULT ZEOPolyPolygon2D::SplitBar(ZEOPolyBar2D& bar, ZEOPolyVertex2D& vertex, Z
   Link(bar.half[1], vertex);
   newBar->weight = bar.weight;
   if (_observers.empty()) newBar->attribute = bar.attribute;
-  return Tell(&ZEOPolyPolygonObserver2D::ReactToSplitBar, &bar, &vertex, newBar);
+  return Notify(&ZEOPolyPolygonObserver2D::ReactToSplitBar, &bar, &vertex, newBar);
 }
 
 HRESULT ZEOPolyPolygon2D::MergeBars(ZEOPolyBar2D& kept, ZEOPolyBar2D& merged) {
-  if (const HRESULT result = Tell(&ZEOPolyPolygonObserver2D::PrepareToMergeBars, &kept, &merged); result < 0) {
+  if (const HRESULT result = Notify(&ZEOPolyPolygonObserver2D::PrepareToMergeBars, &kept, &merged); result < 0) {
     return result;
   }
   kept.weight += kept.GetStart() == merged.GetStart() ? merged.weight : -merged.weight;
@@ -156,13 +157,13 @@ HRESULT ZEOPolyPolygon2D::MergeBars(ZEOPolyBar2D& kept, ZEOPolyBar2D& merged) {
 }
 
 HRESULT ZEOPolyPolygon2D::RemoveFace(ZEOPolyFace2D& face) {
-  if (const HRESULT result = Tell(&ZEOPolyPolygonObserver2D::PrepareToRemoveFace, &face); result < 0) return result;
+  if (const HRESULT result = Notify(&ZEOPolyPolygonObserver2D::PrepareToRemoveFace, &face); result < 0) return result;
   DropFace(face);
   return S_OK;
 }
 
 HRESULT ZEOPolyPolygon2D::AnnounceFace(ZEOPolyFace2D& face) {
-  return Tell(&ZEOPolyPolygonObserver2D::ReactToAddFace, &face);
+  return Notify(&ZEOPolyPolygonObserver2D::ReactToAddFace, &face);
 }
 
 // ---- Loops and faces ----

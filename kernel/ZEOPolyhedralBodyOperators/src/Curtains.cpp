@@ -613,7 +613,7 @@ ZEOMapOfPtrToInt GetOrientations(std::span<const ZEOPolyBody* const> bodies) {
 
 Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution) {
   const Arrangement::NearEdgeFinder finder(bodies);
-  ZEOBarOfRun::Ask();
+  ZEOBarOfRun::CheckForCancel();
   std::map<int, Bars> bars;  // by part
   std::set<int> open;        // parts
   std::unordered_set<const void*> inPlane;
@@ -634,13 +634,13 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
   HungCurtains hung(precision);
   std::map<int, Part> parts;
   for (const auto& [number, faces] : finder.GetShells()) {
-    ZEOBarOfRun::Ask();
+    ZEOBarOfRun::CheckForCancel();
     const std::vector<Surface> surfaces = GetSurfaces(faces, open.contains(number) ? none : orientations);
     parts.try_emplace(number, surfaces, gapSize, precision, curtains, hung);
   }
   std::set<std::pair<int, int>> gaps;  // between two parts
   for (auto& [number, part] : parts) {
-    ZEOBarOfRun::Ask();
+    ZEOBarOfRun::CheckForCancel();
     for (const auto* edge : finder.FindNear(number, gapSize)) {
       if (inPlane.contains(edge)) continue;
       const std::vector<ZEOMathPoint>& points = edge->points;

@@ -46,7 +46,7 @@ class FlatMouthFinder {
 
   std::vector<Mouth> Run() {
     for (auto& [key, openings] : _openings) {
-      ZEOBarOfRun::Ask();
+      ZEOBarOfRun::CheckForCancel();
       // An opening is as wide as at its narrowest place. The first place counts (AddPart).
       std::ranges::stable_partition(openings.places, [](const PlaneCut::Place& place) { return !place.isWide; });
       FillOpenings(openings);

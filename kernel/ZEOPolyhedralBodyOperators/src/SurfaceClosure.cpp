@@ -104,14 +104,14 @@ SurfaceClosure::SurfaceClosure(const std::vector<Triangle>& surfaces, double dia
       _hasHoods(hasHoods),
       _nbSurfaces(static_cast<int>(surfaces.size())),
       _cells(_box) {
-  ZEOBarOfRun::Ask();
+  ZEOBarOfRun::CheckForCancel();
   std::vector<ZEOMathBox> boxes;
   boxes.reserve(surfaces.size());
   for (const Triangle& triangle : surfaces) boxes.push_back(GetBox(triangle));
-  ZEOBarOfRun::Ask();
+  ZEOBarOfRun::CheckForCancel();
   _pieces.reserve(surfaces.size());
   for (const int surface : _tree.Build(boxes)) _pieces.push_back({surfaces[surface], static_cast<int>(_pieces.size())});
-  ZEOBarOfRun::Ask();
+  ZEOBarOfRun::CheckForCancel();
   std::vector<ZEOMathPoint> points;
   points.reserve(3 * surfaces.size());
   for (const SurfacePart& piece : _pieces) points.insert(points.end(), piece.corners.begin(), piece.corners.end());
@@ -156,9 +156,9 @@ bool SurfaceClosure::Roll() {
 void SurfaceClosure::Flood() {
   const auto& cells = _cells.GetCells();
   _answers.resize(cells.size());
-  ZEOBarOfRun::Ask();
+  ZEOBarOfRun::CheckForCancel();
   _centres.resize(cells.size());
-  ZEOBarOfRun::Ask();
+  ZEOBarOfRun::CheckForCancel();
   _isMarked.assign(_pieces.size(), 0);
   _isReached.assign(cells.size(), 0);
   std::vector<int> stack;
@@ -171,7 +171,7 @@ void SurfaceClosure::Flood() {
     if (vertices[0] != 0 && std::ranges::min(vertices) <= NbFarVertices) reach(cell);
   }
   for (int nbDone = 1; !stack.empty(); ++nbDone) {
-    if (nbDone % Many == 0) ZEOBarOfRun::Ask();
+    if (nbDone % Many == 0) ZEOBarOfRun::CheckForCancel();
     const int cell = stack.back();
     stack.pop_back();
     for (int side = 0; side < 4; ++side) {
@@ -415,7 +415,7 @@ void SurfaceClosure::CollectCaps() {
   CollectMouths();
   const auto& cells = _cells.GetCells();
   for (int cell = 1; cell < std::ssize(cells); ++cell) {
-    if (cell % Many == 0) ZEOBarOfRun::Ask();
+    if (cell % Many == 0) ZEOBarOfRun::CheckForCancel();
     if (cells[cell].vertex[0] == 0) continue;
     if (!_isReached[cell]) _enclosed.volume += GetVolume(cell);
     for (int side = 0; side < 4 && _isReached[cell]; ++side) {
@@ -456,7 +456,7 @@ std::vector<char> SurfaceClosure::FindSurfacesOutside() const {
     if (_isReached[cell]) found.push_back({cell, {}});
   }
   for (std::size_t k = 0; k < found.size(); ++k) {
-    if (k % Many == 0) ZEOBarOfRun::Ask();
+    if (k % Many == 0) ZEOBarOfRun::CheckForCancel();
     const auto [cell, opening] = found[k];
     for (const int vertex : cells[cell].vertex) isNear[vertex] = true;
     for (int side = 0; side < 4; ++side) {

@@ -56,13 +56,13 @@ void Surroundings::ListUses() {
     return nbVertices;
   };
   for (int triangle = 0; triangle < std::ssize(_surfaces); ++triangle) {
-    if (triangle % Many == 0) ZEOBarOfRun::Ask();
+    if (triangle % Many == 0) ZEOBarOfRun::CheckForCancel();
     const Triangle& corners = _surfaces[triangle];
     const int vertex[] = {getVertex(corners[0]), getVertex(corners[1]), getVertex(corners[2])};
     for (int k = 0; k < 3; ++k) _uses.push_back({vertex[k], vertex[(k + 1) % 3], triangle, k});
   }
   _isAtEnd.resize(nbVertices + 1);
-  ZEOBarOfRun::Ask();
+  ZEOBarOfRun::CheckForCancel();
   std::ranges::sort(_uses, {}, [](const Use& use) { return std::tuple(use.GetBar(), use.triangle); });
 }
 

@@ -36,7 +36,7 @@ class Surroundings {
   void ForEachBar(Visit&& visit) const {
     int nbDone = 0;
     for (auto first = _uses.begin(); first != _uses.end();) {
-      if (nbDone++ % Many == 0) ZEOBarOfRun::Ask();
+      if (nbDone++ % Many == 0) ZEOBarOfRun::CheckForCancel();
       const auto next =
           std::find_if(first, _uses.end(), [&](const Use& use) { return use.GetBar() != first->GetBar(); });
       visit(std::span<const Use>(first, next));

@@ -284,7 +284,7 @@ HRESULT ZEOMshRWTPolyPreciseWrap::CloseOpenings(double diameter, double& enclose
   surfaces.reserve(nbTriangles);
   for (void* entry : _polyBodies) {
     const auto& body = *static_cast<ZEOPolyBody*>(entry);
-    ZEOBarOfRun::Ask();
+    ZEOBarOfRun::CheckForCancel();
     for (int i = 1; i <= body.GetNbFaces(); ++i) {
       const ZEOPolyMeshView view = body.GetFace(i)->GetSurface()->GetMesh()->GetView();
       for (int k = 0; k < view.count; ++k) {

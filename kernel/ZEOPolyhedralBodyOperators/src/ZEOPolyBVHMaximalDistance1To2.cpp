@@ -211,7 +211,7 @@ class Search {
     // Thousands of slivers or sheets may be almost equally near.
     if (_doLeavesOverlap)
       boxes.FindOneSmallest(best, getCloseBound, tryElement);
-    else if (DoCloseBoundsPay())
+    else if (AreCloseBoundsFaster())
       boxes.FindSmallest(best, getBoundUnlessFar, tryElement);
     else
       boxes.FindSmallest(best, getBound, tryElement);
@@ -221,7 +221,7 @@ class Search {
   // Returns whether close bounds save time. They take time to make and to evaluate, so they are only used once many
   // elements have been tried for each search, as happens from the middle of a sphere, and many times more in total than
   // there are elements.
-  bool DoCloseBoundsPay() const {
+  bool AreCloseBoundsFaster() const {
     constexpr long long Many = 48;
     return _nbTried > Many * (_nbSearches + _tree2.GetNbElements());
   }

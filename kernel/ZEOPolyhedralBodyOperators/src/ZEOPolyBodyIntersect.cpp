@@ -27,7 +27,7 @@ class CommonAreas {
       _isCommon[patch] = arrangement.GetOrientationOn(patch, 0) != 0 && arrangement.GetOrientationOn(patch, other) != 0;
     if (std::ranges::count(_isCommon, 1) == 0) return;
     Arrangement::UnionFind areas(count);
-    for (const int bar : bars) LookAt(bar, areas);
+    for (const int bar : bars) Inspect(bar, areas);
     SetSenses(areas);
   }
 
@@ -49,7 +49,7 @@ class CommonAreas {
     int side;
   };
 
-  void LookAt(int bar, Arrangement::UnionFind& areas) {
+  void Inspect(int bar, Arrangement::UnionFind& areas) {
     std::vector<PatchAtBar> around = _arrangement.GetPatchesAtBar(bar);
     const auto isCommon = [this](const PatchAtBar& at) { return _isCommon[at.patch] != 0; };
     std::ranges::rotate(around, std::ranges::find_if(around, isCommon));

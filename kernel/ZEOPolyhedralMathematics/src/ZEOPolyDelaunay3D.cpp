@@ -86,7 +86,7 @@ std::vector<int> ZEOPolyDelaunay3D::AddPoints(const std::vector<ZEOMathPoint>& p
   order.reserve(points.size());
   for (const ZEOMathPoint& point : points)
     order.push_back({GetMortonCode(GetPlace(point)), static_cast<int>(order.size())});
-  if (points.size() > Many) ZEOBarOfRun::Ask();
+  if (points.size() > Many) ZEOBarOfRun::CheckForCancel();
   std::shuffle(order.begin(), order.end(), std::minstd_rand());
   const auto makeRoom = [&](auto& list) {
     constexpr std::size_t CellsPerPoint = 7;  // for points with random positions; others give fewer cells
@@ -104,7 +104,7 @@ std::vector<int> ZEOPolyDelaunay3D::AddPoints(const std::vector<ZEOMathPoint>& p
     const std::span share(order.begin() + start, order.begin() + end);
     std::ranges::sort(share, {}, &Entry::code);
     for (std::size_t k = 0; k < share.size(); ++k) {
-      if (k % Many == Many - 1) ZEOBarOfRun::Ask();
+      if (k % Many == Many - 1) ZEOBarOfRun::CheckForCancel();
       vertices[share[k].point] = AddPoint(points[share[k].point]);
     }
   }

@@ -14,19 +14,19 @@ namespace Parallel {
 void RunTasks(int count, const std::function<void(int)>& visit) {
   if (count == 1) visit(0);
   if (count <= 1) return;
-  ZEOBarOfRun::Ask();  // long work spends most of its time in these loops
+  ZEOBarOfRun::CheckForCancel();  // long work spends most of its time in these loops
   ZEOBarOfRun::Pause pause;
-  const auto visitAndAsk = [&](int task) {
+  const auto visitAndCheck = [&](int task) {
     visit(task);
-    pause.AskNowAndThen();
+    pause.CheckNowAndThen();
   };
   if (tbb::this_task_arena::max_concurrency() == 1) {  // no other thread could take a task
-    for (int task = 0; task < count; ++task) visitAndAsk(task);
+    for (int task = 0; task < count; ++task) visitAndCheck(task);
     return;
   }
   ErrorOfTasks error;
   tbb::parallel_for(0, count, [&](int task) {
-    if (!error.IsThere()) error.Catch([&] { visitAndAsk(task); });
+    if (!error.IsThere()) error.Catch([&] { visitAndCheck(task); });
   });
   error.Throw();
 }

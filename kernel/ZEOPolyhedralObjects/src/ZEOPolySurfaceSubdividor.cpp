@@ -220,7 +220,7 @@ HRESULT ZEOPolySurfaceSubdividor::Run(ZEOPolyBody* body, ZEOMapOfPtrToInt* faceV
 
   constexpr int Many = 100000;  // from this number of triangles on, each step takes a while
   const auto ask = [&] {
-    if (bars.GetNbTriangles() > Many) ZEOBarOfRun::Ask();
+    if (bars.GetNbTriangles() > Many) ZEOBarOfRun::CheckForCancel();
   };
   ask();
   const std::vector<int> partOf = MakeParts(bars);

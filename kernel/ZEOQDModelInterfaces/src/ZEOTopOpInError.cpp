@@ -16,7 +16,7 @@ void ZEOTopOpInError::SetDiagnosisList(const ZEOListPtrZEOKVXDiagnosis& list) {
 
 ZEOUnicodeString ZEOTopOpInError::GetReason() const {
   for (const ZEOKVXDiagnosis* diagnosis : _diagnoses) {
-    const bool isReason = ZEOMsgCatalog::TellsReason(diagnosis->GetMsgCatalog(), diagnosis->GetMsgId());
+    const bool isReason = ZEOMsgCatalog::GivesReason(diagnosis->GetMsgCatalog(), diagnosis->GetMsgId());
     if (isReason) return diagnosis->GetNLSMessage();
   }
   return {};

@@ -151,7 +151,7 @@ class Copying : public ZEOQDPolyWrappingTestExt {
     ManageVersioning();
     SetCellsJournalExpected(1, 1, 1);
     if (tool) {
-      EXPECT_TRUE(TakeShortWay({source, {1}}, {*tool, {1}}, 1e-3));
+      EXPECT_TRUE(TakeFastPath({source, {1}}, {*tool, {1}}, 1e-3));
     }
     ZEOPolyBody* operand = nullptr;
     ZEOQDPolyOperBodyJournal* operandJournal = nullptr;

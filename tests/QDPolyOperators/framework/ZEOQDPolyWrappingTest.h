@@ -24,5 +24,5 @@ class ZEOQDPolyWrappingTestExt : public ZEOQDPolyWrappingOperTopExt {
   using ZEOQDPolyWrappingOperTopExt::PrepareInfinitePolyBodyOperand;
   using ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand;
   using ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody;
-  using ZEOQDPolyWrappingOperTopExt::TakeShortWay;
+  using ZEOQDPolyWrappingOperTopExt::TakeFastPath;
 };

@@ -38,7 +38,7 @@ struct Answer {
   ZEORef<ZEOIPolyPoint> point1, point2;
 };
 
-Answer Ask(ZEOPolyBVHMeasureBetween& measure, const ZEORef<ZEOBVHTree>& tree1, const ZEORef<ZEOBVHTree>& tree2) {
+Answer GetAnswer(ZEOPolyBVHMeasureBetween& measure, const ZEORef<ZEOBVHTree>& tree1, const ZEORef<ZEOBVHTree>& tree2) {
   Answer answer;
   int kind = -1;
   EXPECT_EQ(measure.SetOperands(tree1.Get(), tree2.Get()), S_OK);
@@ -131,7 +131,7 @@ TEST(ZEOPolyBVHMeasureBetween, MinimumAgreesWithAllPairs) {
       });
     });
     ZEOPolyBVHMinimalDistance measure{ZEOTolerance()};
-    const Answer answer = Ask(measure, MakeTree(one), MakeTree(two));
+    const Answer answer = GetAnswer(measure, MakeTree(one), MakeTree(two));
     EXPECT_NEAR(answer.distance, std::sqrt(expected), 1e-12) << run;
     EXPECT_EQ(answer.distance == 0, expected < 1e-14);
     nbContacts += answer.distance == 0;
@@ -150,7 +150,7 @@ TEST(ZEOPolyBVHMeasureBetween, DirectionalMinimumAgreesWithLines) {
     const ZEOMathVector direction = run % 2 ? bodies.NextVector(1) : ZEOMathVector(0, 0, 3);
     ZEOPolyBVHDirectionalMinimalDistance measure{ZEOTolerance()};
     measure.SetDirection(direction);
-    const Answer answer = Ask(measure, MakeTree(one), MakeTree(two));
+    const Answer answer = GetAnswer(measure, MakeTree(one), MakeTree(two));
     const ZEOMathDirection unit(direction);
     double expected = Infinite;
     ForEachPlace(one, [&](const ZEOMathPoint& place) {
@@ -174,7 +174,7 @@ TEST(ZEOPolyBVHMeasureBetween, MaximumAgreesWithManyPlaces) {
   for (int run = 0; run < 50; ++run) {
     const Triangles one = bodies.Next(), two = bodies.Next();
     ZEOPolyBVHMaximalDistance1To2 measure{ZEOTolerance()};
-    const Answer answer = Ask(measure, MakeTree(one), MakeTree(two));
+    const Answer answer = GetAnswer(measure, MakeTree(one), MakeTree(two));
     double expected = 0;
     ForEachPlace(one, [&](const ZEOMathPoint& place) { expected = std::max(expected, GetDistance(place, two)); });
     EXPECT_GE(answer.distance, expected - 0.001) << run;
@@ -195,7 +195,7 @@ TEST(ZEOPolyBVHMeasureBetween, MinimumBetweenLargeBodies) {
   for (const ZEOMathPoint& point : one.points)
     if (point.GetZ() > 9.5) expected = std::min(expected, GetDistance(point, two));
   ZEOPolyBVHMinimalDistance measure{ZEOTolerance()};
-  EXPECT_NEAR(Ask(measure, MakeTree(one), MakeTree(two)).distance, expected, 0.001);
+  EXPECT_NEAR(GetAnswer(measure, MakeTree(one), MakeTree(two)).distance, expected, 0.001);
 }
 
 // The farthest point lies inside a triangle, at the same distance from two others.
@@ -205,9 +205,9 @@ TEST(ZEOPolyBVHMeasureBetween, MaximumIsFoundInsideFaces) {
   walls.Append(support::MakeBox({10, 0, 0}, {10, 10, 1}));
   ZEOPolyBVHMaximalDistance1To2 oneWay{ZEOTolerance()};
   ZEOPolyBVHMaximalDistance bothWays{ZEOTolerance()};
-  EXPECT_NEAR(Ask(oneWay, MakeTree(plate), MakeTree(walls)).distance, 5, 0.001);
-  EXPECT_NEAR(Ask(oneWay, MakeTree(walls), MakeTree(plate)).distance, 1, 0.001);
-  const Answer answer = Ask(bothWays, MakeTree(walls), MakeTree(plate));
+  EXPECT_NEAR(GetAnswer(oneWay, MakeTree(plate), MakeTree(walls)).distance, 5, 0.001);
+  EXPECT_NEAR(GetAnswer(oneWay, MakeTree(walls), MakeTree(plate)).distance, 1, 0.001);
+  const Answer answer = GetAnswer(bothWays, MakeTree(walls), MakeTree(plate));
   EXPECT_NEAR(answer.distance, 5, 0.001);
   EXPECT_NEAR(answer.on2.GetX(), 5, 0.001);
 }
@@ -220,7 +220,7 @@ TEST(ZEOPolyBVHMeasureBetween, TiesGoToTheFirstCells) {
     const ZEORef<ZEOBVHTree> above = MakeTree(support::MakeTiledCube(4, 8, 2).Move(0, 0, 14).Move(turn));
     const ZEOMathVector up = turn * ZEOMathVector(0, 0, 1);
     ZEOPolyBVHMinimalDistance measure{ZEOTolerance()};
-    const Answer answer = Ask(measure, below, above);
+    const Answer answer = GetAnswer(measure, below, above);
     EXPECT_NEAR(answer.distance, 10, 1e-12);
     // Vertices come first in the trees.
     const auto findFirst = [&](const ZEOBVHTree& tree, double height) {
@@ -248,7 +248,7 @@ TEST(ZEOPolyBVHMeasureBetween, PointsLieOnTheLowestCells) {
     const ZEORef<ZEOPolyBody> vertex(ZEOPolyBody::NewNative(0));
     Poly::MakeVertex(vertex.Get(), c.point);
     ZEOPolyBVHMinimalDistance measure{ZEOTolerance()};
-    const Answer answer = Ask(measure, MakeTree(vertex), cube);
+    const Answer answer = GetAnswer(measure, MakeTree(vertex), cube);
     EXPECT_FALSE(answer.point1);
     EXPECT_EQ(answer.point2 && (answer.point2->CastToCurvePoint() || answer.point2->CastToCurveVertex()), c.onEdge);
     EXPECT_EQ(answer.point2 && (answer.point2->CastToMeshPoint() || answer.point2->CastToSurfaceVertex()), c.onFace);
@@ -262,8 +262,8 @@ TEST(ZEOPolyBVHMeasureBetween, NothingToMeasure) {
   EXPECT_EQ(measure.Run(), E_FAIL);
   EXPECT_EQ(measure.SetOperands(cube.Get(), nullptr), E_FAIL);
   EXPECT_EQ(measure.Run(), E_FAIL);
-  EXPECT_EQ(Ask(measure, cube, empty).code, S_FALSE);
-  EXPECT_NEAR(Ask(measure, cube, far).distance, 7, 1e-12);
+  EXPECT_EQ(GetAnswer(measure, cube, empty).code, S_FALSE);
+  EXPECT_NEAR(GetAnswer(measure, cube, far).distance, 7, 1e-12);
   measure.SetDirection({0, 1, 0});
-  EXPECT_EQ(Ask(measure, cube, far).code, S_FALSE);
+  EXPECT_EQ(GetAnswer(measure, cube, far).code, S_FALSE);
 }

@@ -104,7 +104,7 @@ class Containers::Settlement {
     }
   }
 
-  void GiveGapsAway(const ZEOListPtrZEOCell& volumes) {
+  void AssignGaps(const ZEOListPtrZEOCell& volumes) {
     std::vector<Link> gaps;
     for (ZEOCell* volume : volumes) {
       Link gap = ClaimGap(*volume);
@@ -135,7 +135,7 @@ class Containers::Settlement {
     std::vector<int> clusterOf(_Images.size(), -1);
     for (const int image : shared) GrowCluster(image, clusters, clusterOf);
     for (const Cluster& cluster : clusters) {
-      if (!cluster.members.empty()) LeaveWeakestClaims(cluster);
+      if (!cluster.members.empty()) DropWeakestClaims(cluster);
     }
   }
 
@@ -167,7 +167,7 @@ class Containers::Settlement {
   }
 
   // Drops the claims with the least contact. If all have the same contact, only the last one is dropped.
-  void LeaveWeakestClaims(const Cluster& cluster) {
+  void DropWeakestClaims(const Cluster& cluster) {
     const double least = std::ranges::min(cluster.areas);
     std::vector<int> left;
     for (std::size_t k = 0; k < cluster.candidates.size(); ++k) {
@@ -221,7 +221,7 @@ void Containers::ShareOut(const ZEOVolumePartitionBodyToolKit& kit, const ZEOLis
   if (_Images.empty()) return;
   Settlement settlement(*this, kit, getArea, tolerance);
   settlement.SettleImages();
-  settlement.GiveGapsAway(gapFillingVolumes);
+  settlement.AssignGaps(gapFillingVolumes);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

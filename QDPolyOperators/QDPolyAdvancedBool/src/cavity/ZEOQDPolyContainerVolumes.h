@@ -17,7 +17,7 @@ class ZEOQDPolyContainerVolumes {
  public:
   // No container gets anything unless there is a priority for each.
   void Set(const ZEOListPtrZEOVolume& volumes, const ZEORawCollint& priorities);
-  bool AreWanted() const { return _Volumes.Size() > 0; }
+  bool AreRequested() const { return _Volumes.Size() > 0; }
 
   // Sets what a volume of an operand has become. Volumes that needn't be kept are ignored.
   void AddImages(ZEOCell& volume, const ZEOListPtrZEOCell& images);

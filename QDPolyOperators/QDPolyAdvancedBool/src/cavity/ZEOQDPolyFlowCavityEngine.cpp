@@ -44,7 +44,7 @@ HRESULT Engine::Compute(ZEOKVXJournalList* journal, ZEOBody*& result) {
   if (!_WorkingFlowBox && _WorkingFlowPartition.Size() + _FlowSides.Size() == 0) {
     return ZEOQDPolyPartitionCavityEngine::Compute(journal, result);
   }
-  const bool startsFromResult = _ExteriorWrap || _Containers.AreWanted();
+  const bool startsFromResult = _ExteriorWrap || _Containers.AreRequested();
   const HRESULT code = ZEOQDPolyPartitionCavityEngine::Compute(startsFromResult ? journal : nullptr, result);
   ZEOBody* room = startsFromResult ? _Created.Add(result) : &GetInputBody();
   if (!startsFromResult) _Created.Add(result);
@@ -227,7 +227,7 @@ void Engine::FollowDefects(const ZEOKVXCellTracker& tracker, ZEOBody& room, ZEOB
 // Returns the matter of the partition outside all container volumes to keep. The body that is searched doesn't contain
 // it, but nothing flows through it, either.
 ZEOBody* Engine::GetOtherMatter() {
-  if (!_Containers.AreWanted() || _ContainersWithoutCavities) return nullptr;
+  if (!_Containers.AreRequested() || _ContainersWithoutCavities) return nullptr;
   ZEOListPtrZEOCell volumes;
   for (ZEOCell* volume : _MatterVolumes) {
     if (!_Containers.HasClaimsOn(volume)) volumes.Append(volume);
@@ -293,7 +293,7 @@ void Engine::FollowOutputs(const Overlay& overlay) {
 ZEOBody* Engine::BuildFlowBody(const Overlay& overlay, const ZEOBody& room, const ZEOBody* otherMatter) {
   const ZEOSetOfPtr inBox = GetSetOfVolumes(_WorkingFlowBox), inRoom = GetSetOfVolumes(&room);
   const ZEOSetOfPtr inOtherMatter = GetSetOfVolumes(otherMatter);
-  const ZEOSetOfPtr& matter = _Containers.AreWanted() ? inOtherMatter : _ExteriorWrap ? inRoom : _SetOfMatterVolumes;
+  const ZEOSetOfPtr& matter = _Containers.AreRequested() ? inOtherMatter : _ExteriorWrap ? inRoom : _SetOfMatterVolumes;
   const ZEOMapOfPtrToInt nbSides = CountFlowSides(overlay);
 
   ZEOListPtrZEOCell kept;

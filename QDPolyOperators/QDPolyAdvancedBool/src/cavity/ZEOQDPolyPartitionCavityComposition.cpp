@@ -13,7 +13,7 @@
 #include "simplification/ZEOQDPolySimplifyTools.h"
 
 HRESULT ZEOQDPolyPartitionCavityEngine::ComposeResultBody(ZEOKVXJournalList* journal, ZEOBody*& result) {
-  const bool keepsContainers = _Containers.AreWanted();
+  const bool keepsContainers = _Containers.AreRequested();
   const bool hasCavities = keepsContainers ? !_ContainersWithoutCavities : !_ExteriorWrap;
   ZEOMapOfPtrToPtr wrappedVolumes;
   ZEOBody* wrapped = _ExteriorWrap || _StreamDir ? BuildWrappedVolume(wrappedVolumes) : nullptr;

@@ -37,7 +37,7 @@ int Ext::RunSteps() {
   return code < 0 || GetPendingError() ? E_FAIL : S_OK;
 }
 
-// Shell and extension are trimmed by each other: first only the faces that are near (TakeShortWay) and, if a trim gives
+// Shell and extension are trimmed by each other: first only the faces that are near (TakeFastPath) and, if a trim gives
 // nothing, by splitting one after the other (TrimWithFallback). What they then enclose is the volume. If they nearly
 // coincide, that is doubtful, and the extension becomes a solid that is cut by the shell (CombineVolume). It is no
 // failure if they enclose no volume.
@@ -70,7 +70,7 @@ HRESULT Ext::BuildVolume() {
 HRESULT Ext::EncloseVolume(ZEOBody& source) {
   ZEOQDPolyWorkingObjects working;
   ZEOBody* closed = nullptr;
-  if (!TakeShortWay(source, closed) && MakeClosedShells(source, closed) < 0) return E_FAIL;
+  if (!TakeFastPath(source, closed) && MakeClosedShells(source, closed) < 0) return E_FAIL;
   working.Add(closed);
   return closed && !GetPendingError() ? FillShells(*closed) : S_OK;
 }

@@ -54,7 +54,7 @@ HRESULT Ext::MakeClosedShells(ZEOBody& source, ZEOBody*& closed) {
 
 // Most tools meet few faces of a large shell. If these enclose a volume with the source, it is the whole volume: with
 // any other face, it would be open here. Returns false if little would be gained, or if the volume is open.
-bool Ext::TakeShortWay(ZEOBody& source, ZEOBody*& closed) {
+bool Ext::TakeFastPath(ZEOBody& source, ZEOBody*& closed) {
   constexpr int LeastGain = 4, LeastFaces = 100;
   const NearFaces near = FindFacesNear(source);
   if (near.others.Size() < std::max(LeastFaces, LeastGain * near.faces.Size())) return false;

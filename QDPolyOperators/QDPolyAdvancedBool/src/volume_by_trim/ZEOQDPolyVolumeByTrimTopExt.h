@@ -120,7 +120,7 @@ class ZEOQDPolyVolumeByTrimTopExt : public ZEOQDPolyVolumeStepsTopExt {
   // From the shells to closed ones
   ZEOBody* JoinTwoBodies(ZEOBody& first, ZEOBody& second, double start, double end);
   HRESULT MakeClosedShells(ZEOBody& source, ZEOBody*& closed);
-  bool TakeShortWay(ZEOBody& source, ZEOBody*& closed);
+  bool TakeFastPath(ZEOBody& source, ZEOBody*& closed);
   NearFaces FindFacesNear(const ZEOBody& source) const;
   ZEOBody* TrimShells(ZEOBody& source);
   bool CheckTrimTooShort(ZEOBody& trimmed, const ZEOKVXJournalList& journal, ZEOListPtrZEOCell& gap);

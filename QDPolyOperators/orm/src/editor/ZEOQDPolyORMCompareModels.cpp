@@ -38,11 +38,11 @@ class Comparison {
       _Result.GetNodeDensity(rank, density, isStored);
       _Reference.GetNodeDensityById(id, expectedDensity, isExpectedStored);
       if (density != expectedDensity || isStored != isExpectedStored) {
-        return TellDifference("Density of the node at position : ", rank, expectedDensity, density);
+        return ReportDifference("Density of the node at position : ", rank, expectedDensity, density);
       }
       _Result.GetNodePosition(rank, position);
       if (!IsSamePoint(position, expectedPosition)) {
-        return TellDifference("Position of the node at position : ", rank, expectedPosition, position);
+        return ReportDifference("Position of the node at position : ", rank, expectedPosition, position);
       }
     }
     return true;
@@ -59,7 +59,7 @@ class Comparison {
     for (int rank = 1; rank <= _Result.GetNbElements(); ++rank) {
       const int id = _Result.GetElementNodes(rank, nodes), expected = _Reference.GetElementNodes(rank, expectedNodes);
       if (id != expected || nodes.Size() != expectedNodes.Size()) {
-        return TellDifference("Id of the element at position : ", rank, expected, id);
+        return ReportDifference("Id of the element at position : ", rank, expected, id);
       }
       const auto [own, other] = std::ranges::mismatch(nodes, expectedNodes);
       if (own != nodes.end()) {
@@ -71,7 +71,7 @@ class Comparison {
       _Result.GetElementId(rank, &density);
       _Reference.GetElementId(rank, &expectedDensity);
       if (haveDensities && density != expectedDensity) {
-        return TellDifference("Density of the element at position : ", rank, expectedDensity, density);
+        return ReportDifference("Density of the element at position : ", rank, expectedDensity, density);
       }
     }
     return _Result.HasElementDensities() == _Reference.HasElementDensities();
@@ -102,7 +102,7 @@ class Comparison {
 
  private:
   template <class T>
-  bool TellDifference(const char* what, int rank, const T& expected, const T& found) const {
+  bool ReportDifference(const char* what, int rank, const T& expected, const T& found) const {
     _Out << what << rank << " is not matching the reference\n   Ref : " << expected << " | in result : " << found
          << "\n";
     return false;

@@ -21,7 +21,7 @@ bool ZEOQDPolyORMElementChoice::Run() {
   Parallel::RunBoth(_Tetrahedra.GetNbElements(), makePolygons, compareFacets);
   if (!areSidesDifferent) return false;
   ChooseElements();
-  if (_Tetrahedra.GetNbParts() > 1) NeedWholes();
+  if (_Tetrahedra.GetNbParts() > 1) NeedAllNodes();
   return true;
 }
 
@@ -164,7 +164,7 @@ void ZEOQDPolyORMElementChoice::ChooseElements() {
 }
 
 // Hexahedra are first made as a whole, so they need all their nodes.
-void ZEOQDPolyORMElementChoice::NeedWholes() {
+void ZEOQDPolyORMElementChoice::NeedAllNodes() {
   for (int element = 0; element < _Tetrahedra.GetNbElements(); ++element) {
     if (_StateOf[element] != Needed) continue;
     for (const int id : _Tetrahedra.GetData(element).nodeIds) {

@@ -54,7 +54,7 @@ class ZEOQDPolyORMElementChoice {
     return std::ranges::any_of(corners, [this](int node) { return _NeedOfNode[node] == WithAllAround; });
   }
   void ChooseElements();
-  void NeedWholes();
+  void NeedAllNodes();
   bool AreAllAlike() const;
   double GetVolume(const Corners& corners) const;
   bool HasTags() const;

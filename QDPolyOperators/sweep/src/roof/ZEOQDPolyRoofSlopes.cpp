@@ -386,7 +386,7 @@ std::vector<Slopes::Line> Slopes::FindLines() const {
   std::vector<Line> lines;
   Remainder remainder(*this);  // reused, as it keeps its memory
   for (int number = 0; number < count; ++number) {
-    if (number % Many == Many - 1) ZEOBarOfRun::Ask();
+    if (number % Many == Many - 1) ZEOBarOfRun::CheckForCancel();
     remainder.Begin(_Slopes[number]);
     // The neighbours first: they leave little for the others.
     for (int step = 1; step < std::min(count, 5); ++step) {

@@ -87,7 +87,7 @@ HRESULT ZEOPolyArrangement::Core::MakeRegions() {
   }
   if (!MayGoOn(0.6)) return E_FAIL;
   const auto check = [&](const char* step) {
-    if (regions.isConsistent && !HasParts()) CheckPromises(*mesh, regions, step);
+    if (regions.isConsistent && !HasParts()) CheckInvariants(*mesh, regions, step);
   };
   check("FindRegions");
   const bool isShortened =

@@ -23,7 +23,7 @@ void BodyBuilder::MakeCells() {
   auto first = uses.begin();
   for (int i = 0; i < static_cast<int>(_layout->faces.size()); ++i) {
     constexpr int Many = 4096;
-    if (i % Many == Many - 1) ZEOBarOfRun::Ask();
+    if (i % Many == Many - 1) ZEOBarOfRun::CheckForCancel();
     auto last = first;
     while (last != uses.end() && last->face == i) ++last;
     MakeFace(_layout->faces[i], std::span(first, last));

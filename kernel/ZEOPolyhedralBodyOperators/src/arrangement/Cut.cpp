@@ -310,7 +310,7 @@ class CutMaker {
     int nbDone = 0;
     for (const Crossing& crossing : crossings) {
       constexpr int Many = 1 << 18;
-      if (++nbDone % Many == 0) ZEOBarOfRun::Ask();
+      if (++nbDone % Many == 0) ZEOBarOfRun::CheckForCancel();
       if (crossing.one.point >= 0) {
         _onLines.push_back(crossing.one);
         continue;

@@ -190,9 +190,9 @@ CutSides::CutSides(const Core& core, int operand, int cutter)
                         ? std::vector<double>()
                         : GetVolumesOfLumps(core.flat[cutter], core.options.GetEffectiveTolerance())) {
   if (core.operand[operand]->isSolid)
-    LookAtPatches(operand, cutter);
+    DivideSolid(operand, cutter);
   else
-    LookAtBars(operand, cutter);
+    DivideSurface(operand, cutter);
   if (ZEOKVXOutput::GetOut().IsOpen()) TraceVotes(operand, cutter);
 }
 
@@ -220,7 +220,7 @@ void CutSides::TraceVotes(int operand, int cutter) const {
 }
 
 // Divides a surface, which is cut along bars.
-void CutSides::LookAtBars(int operand, int cutter) {
+void CutSides::DivideSurface(int operand, int cutter) {
   const int count = static_cast<int>(_core.regions.patch.size()), nbBars = static_cast<int>(_core.bar.size());
   _onOperand = _cutters.GetOrientationsOn(operand);
   FindLumps(operand);
@@ -263,7 +263,7 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
     if (_onOperand[patch] != 0 && !lines.IsPatchPassed(patch)) _common.push_back(patch);
   std::vector<PatchAtBar> patches;
   for (const int bar : lines.GetCommonBars())
-    for (const auto& [joint, cut] : GetJoints(bar, LookAtBar(bar, operand, leaf))) {
+    for (const auto& [joint, cut] : GetJoints(bar, InspectBar(bar, operand, leaf))) {
       const double length = GetLength(bar);
       if (!IsInsidePatch(cut)) {
         // Patches that all lie on the cutter are connected, whatever is beside them.
@@ -370,7 +370,7 @@ BarCut CutSides::GetUncut(int bar, int operand) const {
 }
 
 // Returns an empty cut if the cutter isn't near.
-BarCut CutSides::LookAtBar(int bar, int operand, const Cutter& cutter) const {
+BarCut CutSides::InspectBar(int bar, int operand, const Cutter& cutter) const {
   const MeetingLines& lines = _cutters.GetMeetingLines(operand, cutter);
   if (!lines.IsPassed(bar)) {
     const bool isMeeting = FindWire(_core, _core.bar[bar], cutter) != 0 || !_cutters.GetUsesOn(bar, cutter).empty();
@@ -392,7 +392,7 @@ void CutSides::SetPieces(UnionFind& pieces, UnionFind& parts) {
 
 // Divides a solid, which is cut by patches inside it. Walls between its volumes divide it as well, so that a cutter may
 // end there.
-void CutSides::LookAtPatches(int operand, int cutter) {
+void CutSides::DivideSolid(int operand, int cutter) {
   const Regions& regions = _core.regions;
   const int count = regions.nbRegions;
   const auto getVolumes = [&](int region) {

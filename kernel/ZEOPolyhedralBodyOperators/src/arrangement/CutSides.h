@@ -58,7 +58,7 @@ class CutSides {
     double area;
     int one, two;
   };
-  void LookAtBars(int operand, int cutter);
+  void DivideSurface(int operand, int cutter);
   void FindLumps(int operand);
   std::vector<std::pair<int, BarCut>> GetJoints(int bar, BarCut cut);
   std::vector<PatchAtBar> CutByLeaf(int operand, const Cutter& leaf, std::vector<int>& touched);
@@ -69,8 +69,8 @@ class CutSides {
   bool IsShort(int bar) const;
   static bool IsInsidePatch(const BarCut& cut);
   BarCut GetUncut(int bar, int operand) const;
-  BarCut LookAtBar(int bar, int operand, const Cutter& cutter) const;
-  void LookAtPatches(int operand, int cutter);
+  BarCut InspectBar(int bar, int operand, const Cutter& cutter) const;
+  void DivideSolid(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);
   void SetSidesOfCommon(bool includesSkin);
   void Count();

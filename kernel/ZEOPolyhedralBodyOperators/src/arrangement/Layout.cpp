@@ -69,7 +69,7 @@ bool Layout::IsInFace(const ZEOPolyArrangement::Core::BarRecord& record, std::sp
   return isInFace;
 }
 
-Layout::KeptBar Layout::LookAtBar(int record) const {
+Layout::KeptBar Layout::InspectBar(int record) const {
   KeptBar bar;
   std::array<BarUse, 2> uses;
   for (const BarUse& use : _core.GetUses(_core.bar[record])) {
@@ -84,7 +84,7 @@ Layout::KeptBar Layout::LookAtBar(int record) const {
 
 // Joins sheets with the same sources over bars where nothing else meets them. All other bars lie on edges.
 void Layout::JoinFaces() {
-  RawVector<KeptBar> bars = Tabulate(_core.bar.size(), 4 * ShortBlock, [&](int i) { return LookAtBar(i); });
+  RawVector<KeptBar> bars = Tabulate(_core.bar.size(), 4 * ShortBlock, [&](int i) { return InspectBar(i); });
   const int count = static_cast<int>(bars.size());
   for (int i = 0; i < count; ++i) {
     const short sense = bars[i].nbUses == 0 || bars[i].isInFace ? _rule.KeepBar(_arrangement, i) : 0;
@@ -332,7 +332,7 @@ void Layout::MakeEdges() {
   edges.reserve(count);
   for (int i = 0; i < count; ++i) {
     constexpr int Many = 65536;
-    if (i % Many == Many - 1) ZEOBarOfRun::Ask();
+    if (i % Many == Many - 1) ZEOBarOfRun::CheckForCancel();
     const Bar bar = chains.GetBar(i);
     if (edgeBars[i].whole) {
       AddWholeEdge(i);

@@ -91,7 +91,7 @@ class Layout {
   };
   void ListStretches();
   void JoinFaces();
-  KeptBar LookAtBar(int record) const;
+  KeptBar InspectBar(int record) const;
   UnionFind JoinSheets(std::span<const KeptBar> bars) const;
   using SheetNeighbours = std::vector<std::vector<int>>;  // by sheet: those in which its face continues
   SheetNeighbours GetNeighbours(std::span<const KeptBar> bars, int nbSheets) const;

@@ -62,10 +62,10 @@ class MeetingLines::Finder {
     FindShortBarsOfWires();
     if (_link.empty()) return;
     MakeGraph();
-    LookAtLines();
+    CountLines();
     JoinNodes();
     ConnectLines();
-    KeepOneSides();
+    DecideOtherBars();
   }
 
  private:
@@ -263,7 +263,7 @@ class MeetingLines::Finder {
   }
 
   // Counts the lines that arrive at each node, less those that leave it, and finds the nodes where lines may end.
-  void LookAtLines() {
+  void CountLines() {
     for (const int i : _commonBars) {
       const Bar bar = _core.bar[i].bar;
       const int a = FindNode(bar.a), b = FindNode(bar.b);
@@ -393,7 +393,7 @@ class MeetingLines::Finder {
 
   // Decides about the bars where no line passes. The triangles decide there as usual, but a narrow area keeps only one
   // side of its outline: a ring keeps one of its two outlines, any other area one of the two paths from tip to tip.
-  void KeepOneSides() {
+  void DecideOtherBars() {
     std::vector<std::vector<int>> groups(_node.size());
     const auto keep = [&](const Link& link) {
       GetFound(link).sense = static_cast<signed char>(FindMeetingSense(_core, link.bar, _one, _two));

@@ -296,13 +296,13 @@ class MeetingFinder {
     for (int i = 0; i < std::ssize(elements); ++i)
       pages.push_back(
           {hinge.GetStretch(GetCorners(elements[i])), groups.empty() ? parts[i] : groups[elements[i]], elements[i]});
-    AddContactsOnTheWay(pages, meetings);
+    AddContactsAlongHinge(pages, meetings);
     for (Page& page : pages) page.stretch = {-page.stretch.to, -page.stretch.from};
-    AddContactsOnTheWay(pages, meetings);
+    AddContactsAlongHinge(pages, meetings);
   }
   // Adds a contact of each page with the one that reaches farthest so far. To find one of another part, the farthest
   // pages of two parts are remembered.
-  void AddContactsOnTheWay(std::vector<Page>& pages, std::vector<Meeting>& meetings) const {
+  void AddContactsAlongHinge(std::vector<Page>& pages, std::vector<Meeting>& meetings) const {
     std::ranges::stable_sort(pages, {}, [](const Page& page) { return page.stretch.from; });
     const Page *farthest = nullptr, *second = nullptr;
     for (const Page& page : pages) {

@@ -72,7 +72,7 @@ void CheckTriangles(const Mesh& mesh, const char* step) {
 
 }  // namespace
 
-void CheckPromises(const Mesh& mesh, const Regions& regions, const char* step) {
+void CheckInvariants(const Mesh& mesh, const Regions& regions, const char* step) {
 #ifdef ZEO_TESTS
   constexpr bool isForTests = true;
 #else

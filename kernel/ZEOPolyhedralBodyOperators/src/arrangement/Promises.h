@@ -8,6 +8,6 @@ namespace Arrangement {
 // have the same corners. If that doesn't hold, aborts the program with the name of the step. This takes a fifth of the
 // time, so only tests request it, by the environment variable ZEOCheckArrangements. Libraries that are built without
 // tests ignore that variable.
-void CheckPromises(const Mesh& mesh, const Regions& regions, const char* step);
+void CheckInvariants(const Mesh& mesh, const Regions& regions, const char* step);
 
 }  // namespace Arrangement

@@ -97,7 +97,7 @@ bool SpreadOverRegions(const Regions& regions, std::vector<Held>& all, const Pas
   Held beyond;
   constexpr int Many = 4096;
   for (int nbDone = 1; !open.empty(); ++nbDone) {
-    if (nbDone % Many == 0) ZEOBarOfRun::Ask();
+    if (nbDone % Many == 0) ZEOBarOfRun::CheckForCancel();
     const int region = open.back();
     open.pop_back();
     for (const int number : patchesOf[region]) {

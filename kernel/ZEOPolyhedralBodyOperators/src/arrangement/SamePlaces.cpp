@@ -80,7 +80,7 @@ void SamePlaces::Join() {
   int nbDone = 0;
   for (const int number : crowded) {
     constexpr int Many = 65536;
-    if (++nbDone % Many == 0) ZEOBarOfRun::Ask();
+    if (++nbDone % Many == 0) ZEOBarOfRun::CheckForCancel();
     const int point = first + number;
     if (_band.mergedInto[point] != point) continue;
     const Real3 place = _band.GetPlace(point);

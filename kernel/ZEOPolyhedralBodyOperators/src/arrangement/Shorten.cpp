@@ -114,7 +114,7 @@ class Shortener {
   }
   // Returns whether `one` is merged into `two`, not the other way round. Of two new vertices, the one at which more
   // patches meet stays, so that corners and edges keep their positions.
-  bool GivesWay(int one, int two) const {
+  bool IsMergedInto(int one, int two) const {
     const auto getRank = [&](int vertex) { return std::tuple(IsNew(_band, vertex), -_nbPatches[vertex], vertex); };
     return getRank(one) > getRank(two);
   }
@@ -125,7 +125,7 @@ class Shortener {
     _limit = _reach;
     for (const ShortBar& bar : _bars) {
       int older = _band.Find(bar.older), newer = _band.Find(bar.newer);
-      if (GivesWay(older, newer)) std::swap(older, newer);
+      if (IsMergedInto(older, newer)) std::swap(older, newer);
       const Real3 step = _band.GetPlace(newer) - _band.GetPlace(older);
       const double length = std::sqrt(Dot(step, step)),
                    farthest = std::max(_longestMove[older], _longestMove[newer] + length);

@@ -122,7 +122,7 @@ class Straightener {
     star.elements.clear();
     ForEachElement(vertex, [&](const Element& element) { star.elements.push_back(&element); });
     if (!IsBetweenTwoPlanes(star)) return -1;
-    LookAround(vertex, star);
+    FindNeighbours(vertex, star);
     if (star.edges.size() != 0 && star.edges.size() != 2) return -1;
     for (int other : star.edges.empty() ? star.neighbours : star.edges)
       if (IsFlat(vertex, other, star) && IsSound(vertex, other, star)) return other;
@@ -149,7 +149,7 @@ class Straightener {
     return true;
   }
 
-  void LookAround(int vertex, Star& star) const {
+  void FindNeighbours(int vertex, Star& star) const {
     star.patchAt.clear();
     for (const Element* element : star.elements) {
       const int patch = element->GetNbCorners() < 3 ? NoPatch : _regions.patchOf[element->sheet];
@@ -297,7 +297,7 @@ class Straightener {
     std::vector<Bar> open(toFlip.begin(), toFlip.end());
     for (std::size_t left = 20 * pairs.GetCount(); !open.empty() && left > 0; --left) {
       constexpr int Many = 65536;
-      if (left % Many == 0) ZEOBarOfRun::Ask();
+      if (left % Many == 0) ZEOBarOfRun::CheckForCancel();
       const Bar bar = open.back();
       open.pop_back();
       if (pairs.Has(bar)) Flip(bar, pairs, open);

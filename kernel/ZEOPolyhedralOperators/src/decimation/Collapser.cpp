@@ -28,7 +28,7 @@ void Collapser::Run(std::vector<int> active) {
   constexpr std::size_t Many = 4096;
   std::vector<Candidate> round;
   while (!active.empty()) {
-    if (active.size() > Many) ZEOBarOfRun::Ask();
+    if (active.size() > Many) ZEOBarOfRun::CheckForCancel();
     round.clear();
     for (const int point : active) {
       _shared.hadTurn[point] = FindCandidates(point);

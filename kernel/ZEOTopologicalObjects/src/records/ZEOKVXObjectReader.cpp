@@ -114,7 +114,7 @@ bool ZEOKVXObjectReader::ReadLink(ZEOByteReader& in) {
 }
 
 // Returns the definition with this number, or the empty one if there is none yet.
-const ZEOKVXObjectReader::Definition& ZEOKVXObjectReader::RestOn(std::uint32_t number) {
+const ZEOKVXObjectReader::Definition& ZEOKVXObjectReader::UseDefinition(std::uint32_t number) {
   const Definition& definition = _Definitions[number < _Definitions.size() ? number : 0];
   _Level = std::max(_Level, definition.level + 1);
   return definition;

@@ -85,7 +85,7 @@ class ZEOKVXObjectReader {
   void FillDomain(ZEODomain& domain, ZEOByteReader& in);
   void FillHolder(ZEOTopObject& holder, ZEOByteReader& in);
 
-  const Definition& RestOn(std::uint32_t number);
+  const Definition& UseDefinition(std::uint32_t number);
   // Reads a number and returns the object with that number; null for 0. Reading fails if the object has another type or
   // is in another factory.
   template <class T>
@@ -116,7 +116,7 @@ template <class T>
 T* ZEOKVXObjectReader::GetObject(ZEOByteReader& in) {
   const auto number = in.Get<std::uint32_t>();
   if (number == 0) return nullptr;
-  T* object = ZEOKVXCast<T>(RestOn(number).object);
+  T* object = ZEOKVXCast<T>(UseDefinition(number).object);
   if (object && (!_Factory || object->GetContainer() == _Factory)) return object;
   in.Fail();
   return nullptr;
@@ -124,7 +124,7 @@ T* ZEOKVXObjectReader::GetObject(ZEOByteReader& in) {
 
 template <class T>
 T* ZEOKVXObjectReader::GetPart(ZEOByteReader& in) {
-  T* part = dynamic_cast<T*>(RestOn(in.Get<std::uint32_t>()).part.Get());
+  T* part = dynamic_cast<T*>(UseDefinition(in.Get<std::uint32_t>()).part.Get());
   if (!part) in.Fail();
   return part;
 }
