@@ -20,7 +20,7 @@
 //  4. Patches     finds connected triangles that come from the same faces,
 //     Regions     finds the regions between them, and the winding numbers.
 //  5. Shorten, FlipFlat, Straighten  remove short bars, flat triangles, and needless points on straight lines. In
-//                 tests, Promises checks what must hold after Regions and after each of these.
+//                 tests, Invariants checks what must hold after Regions and after each of these.
 //  6. CutSides    finds on which side of a cutter the pieces of an operand lie, along the lines that MeetingLines
 //                 finds. PieceFinder finds the pieces.
 //  7. BodyBuilder makes a body. Choice holds what a rule keeps, without the flakes that Dust finds, and Layout the

@@ -4,7 +4,7 @@
 #include <cassert>
 #include <utility>
 
-#include "Promises.h"
+#include "Invariants.h"
 #include "RadialSort.h"
 #include "ZEOMathStream/ZEOProgressCallbackAdapter.h"
 #include "ZEOMathStream/ZEOTraceOtherWay.h"

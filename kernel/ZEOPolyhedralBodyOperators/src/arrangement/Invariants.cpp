@@ -1,4 +1,4 @@
-#include "Promises.h"
+#include "Invariants.h"
 
 #include <cstdio>
 #include <cstdlib>
