@@ -90,7 +90,7 @@ int ZEOQDPolyBodyIntersectWireTopExt::RunOperator() {
   return LayDown(*points);
 }
 
-// Returns whether the result has exact points, as exact wires have them on faces.
+// Returns whether the result has exact points: it does where exact wires meet faces.
 bool ZEOQDPolyBodyIntersectWireTopExt::StaysExact() const {
   return ZEOTopTools::IsAKVXExactTopology(_Operands[0]) && !_Operands[0]->IsInfinite() &&
          _Operands[1]->GetDimension() > 1;
@@ -163,7 +163,7 @@ HRESULT ZEOQDPolyBodyIntersectWireTopExt::Intersect(ZEOBody& wires, ZEOBody*& po
   return S_OK;
 }
 
-// Intersects with the operator for exact bodies, as curved wires, shells and volumes need it.
+// Uses the operator for exact bodies. Only needed for curved wires, shells and volumes.
 HRESULT ZEOQDPolyBodyIntersectWireTopExt::IntersectExact(ZEOBody*& points) {
   ZEOTopData topData = MakeChildTopData();
   const ZEORef intersect(ZEOPQDCreateTopIntersect(&_PolyFactory, &topData, _Operands[0], _Operands[1]));

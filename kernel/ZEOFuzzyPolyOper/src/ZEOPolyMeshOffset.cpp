@@ -92,8 +92,8 @@ class TriangleGauge {
     return GetVectorFrom(_surface.nearest[point], place);
   }
 
-  // Returns whether the bar is too far away somewhere. If something else is nearer than the triangles nearest to the
-  // ends, this may be so on both sides of that place.
+  // Returns whether the bar is too far away somewhere. First tests the place that is farthest from the triangles
+  // nearest to its ends. If another triangle is near enough there, tests both parts of the bar beside it.
   bool IsBarTooFar(const Place& start, const Place& end) const {
     Place ridge = {FindRidge(start, end), start.nearest};
     const auto isNear = [&](const Place& place) {

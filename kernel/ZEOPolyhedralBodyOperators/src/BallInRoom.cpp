@@ -77,8 +77,8 @@ class Trial {
     const ZEOMathVector up = _radius / size * normal;
     const ZEOMathPoint centre = a + 1.0 / 3 * ((b - a) + (c - a)) + up;
     const Triangle* obstacle = FindObstacle(centre);
-    // Returns whether a ball fits in the room at this place. Its centre must lie in the room, too: in a thin splinter,
-    // the ball would rest on one side and extend through the other.
+    // The centre must lie in the room, too: in a thin splinter, the ball would rest on one side and extend through the
+    // other.
     if (!obstacle && IsInRoom(centre)) return true;
     const double longest = std::max({(b - a).Norm(), (c - b).Norm(), (a - c).Norm()});
     if (nbHalvings == 0 || longest <= _diameter) return false;

@@ -62,8 +62,8 @@ Shares GetNearestShares(const ZEOMathPoint& a0, const ZEOMathPoint& a1, const ZE
   });
 }
 
-// Returns exactly whether the segment crosses the triangle. Segments in its plane don't count: they meet its border, or
-// both ends lie inside it.
+// Returns whether the segment crosses the triangle, by exact signs. Segments in its plane don't count: they meet its
+// border, or both ends lie inside it.
 bool IsCrossing(const ZEOMathPoint& s0, const ZEOMathPoint& s1, const ZEOMathPoint corners[3]) {
   const ZEOPolyExactArithmetic arithmetic(2);
   const int side0 = arithmetic.Orient3D(corners[0], corners[1], corners[2], s0);

@@ -12,7 +12,7 @@ ZEOVertex* ZEOExactCellBuilder::CreateVertex() {
 
 namespace {
 
-// Puts the vertex at an end of the curve, unless it has a position. It would keep further curves alive for nothing.
+// Puts the vertex at an end of the curve, unless it has a position. Further ends would only keep their curves alive.
 void PutVertex(ZEOVertex& vertex, ZEOEdgeCurve& curve, short end) {
   auto* point = ZEOKVXCast<ZEOMacroPoint>(vertex.GetGeometry());
   if (point && point->GetNbEnds() == 0) point->AddEnd(curve, end);

@@ -70,8 +70,8 @@ class MatterChecker {
     std::sort(_uses.begin() + first, _uses.end(), isBefore);
   }
 
-  // Joins sides that meet at edges and belong to one skin. If only two meet, they do. If more meet (`isCrowded`),
-  // several skins may touch there: then only those are joined that would otherwise be open.
+  // Joins sides that meet at edges and belong to one skin. Where only two meet, they always do. Where more meet
+  // (`isCrowded`), several skins may touch: then only those are joined that would otherwise be open.
   void JoinSides(bool isCrowded) {
     for (std::size_t first = 0, end; first < _uses.size(); first = end) {
       const auto isOther = [&](const Use& use) {
