@@ -25,6 +25,7 @@
 #include "public/ZEOQDPolyBodyBooleanTopOper.h"
 #include "public/ZEOQDPolyCavityExtractTopOper.h"
 #include "public/ZEOQDPolyLinearExtrusionTopOper.h"
+#include "public/ZEOQDPolyPartingLineTopOper.h"
 #include "public/ZEOQDPolySkinExtrapolationTopOper.h"
 #include "public/ZEOQDPolySweepPadPartitionTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
@@ -229,11 +230,14 @@ TEST(AllOperators, ReplaysFollowVariables) {
   ZEOBody* const plate = MakeBody(factory, MakeSquare(2), Kind::Skin);
   ZEOListPtrZEOEdge border;
   for (ZEOCell* edge : plate->GetCells(1)) border.Append(static_cast<ZEOEdge*>(edge));
+  ZEOBody* const cylinder = MakeBody(factory, MakeCylinder(1, 2, 8));
+  auto* parting = ZEOCreatePolyPartingLineTopOper(factory.Get(), nullptr, cylinder, ZEOMathDirection(1, 0, 0), 0);
+  parting->EnableWireMode(1, 0);
   ZEOKVXStartRecording(folder.c_str());
   for (ZEOQDPolyTopOperator* created : std::initializer_list<ZEOQDPolyTopOperator*>{
            ZEOCreatePolyBooleanTopOper(factory.Get(), nullptr, ZEOBoolUnion, cube, moved),
            ZEOCreatePolyCavityExtractTopOper(factory.Get(), nullptr, {hollow}),
-           ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, plate, 1, border)}) {
+           ZEOCreatePolySkinExtrapolationTopOper(factory.Get(), nullptr, plate, 1, border), parting}) {
     const std::unique_ptr<ZEOQDPolyTopOperator> oper(created);
     ZEOBody* result = nullptr;
     ZEORef<ZEOError> error;
@@ -244,6 +248,7 @@ TEST(AllOperators, ReplaysFollowVariables) {
   const Forced isDivided(ZEOQDPolyVariables::ZEOQDPolyBoolean_ForcePartitioning, 1);
   const Forced keepsContainers(ZEOQDPolyVariables::ZEOQDPolyCavityExtract_ForceConformalVolumes, 1);
   const Forced length(ZEOQDPolyVariables::SKXlen, 2);
+  const Forced hasSuperfaces(ZEOQDPolyVariables::PolyPartingLine_ForceSuperfaceMode, 1);
   for (const auto& record : std::filesystem::directory_iterator(folder)) {
     ZEOUnicodeString text;
     ZEOKVXOutput report(text);

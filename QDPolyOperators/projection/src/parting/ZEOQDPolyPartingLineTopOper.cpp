@@ -46,7 +46,7 @@ void Options::DescribeRecord(ZEOQDPolyRecord& record) {
     record.Boolean("FilterBorderSolution", filterBorderSolution);
     record.Boolean("GenerateLyingOnLinks", generateLyingOnLinks);
   }
-  record.Boolean("SuperfaceMode", superfaceMode, 2);
+  record.Switch("SuperfaceMode", superfaceMode, 2);
 }
 
 // The results that the getters of the operator return. Lists are parallel, and positions count from 1.
@@ -90,7 +90,10 @@ class ZEOQDPolyPartingLineTopExt : public ZEOQDPolyOperTopExt {
   void RequireDefinitionOfInputAndOutputObjects() override {
     AddInputBody(&_Body, _Options.wireMode ? ZEOReadInput : ZEOChangedInput);
   }
-  void DescribeRecord(ZEOQDPolyRecord& record) override { _Options.DescribeRecord(record); }
+  void DescribeRecord(ZEOQDPolyRecord& record) override {
+    _Options.DescribeRecord(record);
+    if (_Options.superfaceMode) EnableSuperfaceMode();  // without the options for wires
+  }
   void DumpExt(ZEOKVXOutput& out) override;
   void DumpOutputExt(ZEOKVXOutput& out) override;
 
