@@ -50,6 +50,7 @@ TEST_F(VolumeByTrim, HoldsWhatLiesBetweenBodyAndTool) {
       {"pad of the same tool", block, Tool::Make(9.1, 10.9), 7, Fill, 8.1},
       {"walls that end in the surface", block, Tool::Make(9, 9), 10, Cut, 36},
       {"tool in the surface", block, Tool::Make(10, 10), 13, Cut, 0},
+      {"pad in the surface, near a side", block, {{{0, 1e-5, 10}, {8, 1e-5, 10}, {8, 8, 10}, {0, 8, 10}}}, 7, Fill, 0},
       {"tool apart", block, Tool::Make(12, 12), 13, Cut, 0, 0, 6601},
       {"walls in the sides of the body", block, {{{0, 1, 9}, {6, 1, 9}, {6, 9, 9}, {0, 9, 9}}}, 13, Cut, 48},
       {"two bodies", MakeBox({0, 0, 0}, {4, 10, 10}).Append(MakeBox({6, 0, 0}, {10, 10, 10})), Tool::Make(9, 9), 13,

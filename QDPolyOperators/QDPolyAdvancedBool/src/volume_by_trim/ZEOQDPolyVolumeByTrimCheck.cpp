@@ -125,9 +125,7 @@ bool Ext::CombineVolume(ZEOBody& source, const ZEOKVXJournalList& journalOfSourc
     return ZEOCreatePolyBooleanTopOper(
         &_PolyFactory, topData, sideOfMatter == _SidesToKeep[1] ? ZEOBoolIntersection : ZEOBoolRemoval, tool, body);
   });
-  const HRESULT code = TryStep(combine, 60.0, 60.0);
-  const bool isLost = code != S_OK && _Volume && IsThin();
-  return code >= 0 && !isLost && TakeVolume(combine, source, *tool, journalOfSource);
+  return TryStep(combine, 60.0, 60.0) >= 0 && TakeVolume(combine, source, *tool, journalOfSource);
 }
 
 // Returns false if the ends of the tool bound the volume: the source is too short then.
