@@ -337,11 +337,19 @@ bool Coupling::IsCurved(const Chain& chain) const {
   return false;
 }
 
+// Returns whether both profiles have the same number of edges, and each edge has as many points as the other one.
+static bool AreDrawnAlike(const Chain& first, const Chain& second) {
+  const auto getNbPoints = [](const ZEOCell* edge) {
+    return static_cast<const ZEOEdge*>(edge)->GetPolyPoints(1).Size();
+  };
+  return std::ranges::equal(first.cells, second.cells, {}, getNbPoints, getNbPoints);
+}
+
 HRESULT Coupling::CoupleImplicitly(const Chains& chains, const std::array<bool, 2>& extrapolates) {
   _Chains = chains;
   if (CutAtCorners(_Chains[0]) < 0 || CutAtCorners(_Chains[1]) < 0) return E_FAIL;
-  // A vertex of one profile may lie inside an edge of the other one.
-  const bool onlyCorners = IsCurved(_Chains[0]) || IsCurved(_Chains[1]);
+  // Unless both profiles are drawn alike, vertices of one may lie inside curved edges of the other one.
+  const bool onlyCorners = !AreDrawnAlike(_Chains[0], _Chains[1]) && (IsCurved(_Chains[0]) || IsCurved(_Chains[1]));
   const Profile start(_Chains[0], _Direction, onlyCorners), end(_Chains[1], _Direction, onlyCorners);
   March march(start, end, _ToolKit, _Factory.GetTolerance().ResolutionForLengthTest(), _Made);
   bool isExtrapolated = false;

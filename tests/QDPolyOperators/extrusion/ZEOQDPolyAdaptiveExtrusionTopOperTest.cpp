@@ -21,7 +21,7 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
     bool isImplicit;
     int nbFaces;
     double area;
-    bool isEndOneEdge = false;
+    std::size_t startLegs = 9, endLegs = 9;  // number of legs that are edges; the others share one
   } cases[] = {
       {"of two heights", straight, {{0, 0, 0}, {0, 0, 5}}, {{10, 0, 0}, {10, 0, 10}}, true, 1, 75},
       {"a bent guide", bent, {{0, 0, 0}, {0, 0, 5}}, {{10, 0, 0}, {10, 0, 5}}, true, 2, 10 * std::sqrt(34)},
@@ -48,7 +48,8 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
        true,
        3,
        35,
-       true},
+       9,
+       0},
       {"gentle corners between edges, and in one",
        straight,
        {{0, 0, 0}, {0, 3, -1}, {0, 6, -2}, {0, 8, -2}},
@@ -56,7 +57,8 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
        true,
        1,
        20 * (1 + std::sqrt(10)),
-       true},
+       9,
+       0},
       {"more vertices on one side, and ends as high as the guide",
        straight,
        {{0, 0, 0}, {0, -3, -2}, {0, -6, -4}, {0, -9, 0}},
@@ -64,11 +66,28 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
        true,
        2,
        50 + 20 * std::sqrt(13)},
+      {"gentle corners of legs with other lengths, before a curve",
+       straight,
+       {{0, 0, 0}, {0, 4, -2}, {0, 8, -2}, {0, 10, -1}, {0, 11, 0}},
+       {{10, 0, 0}, {10, 6, -3}, {10, 9, -3}, {10, 11, -2}, {10, 12, -1}},
+       true,
+       3,
+       25 * std::sqrt(5) + 3.5 * std::sqrt(101) + std::sqrt(509) + std::sqrt(204),
+       2,
+       2},
+  };
+  const auto draw = [this](const Points& points, std::size_t nbLegs) {
+    std::vector<Points> lines;
+    for (std::size_t k = 1; k < points.size(); ++k) {
+      if (k <= nbLegs + 1) lines.push_back({points[k - 1]});
+      lines.back().push_back(points[k]);
+    }
+    return MakeWire(lines);
   };
   for (const auto& tried : cases) {
     SCOPED_TRACE(tried.name);
-    ZEOBody *guide = MakeLegs(tried.guide), *start = MakeLegs(tried.start),
-            *end = tried.isEndOneEdge ? MakeWire({tried.end}) : MakeLegs(tried.end);
+    ZEOBody *guide = MakeLegs(tried.guide), *start = draw(tried.start, tried.startLegs),
+            *end = draw(tried.end, tried.endLegs);
     auto* oper = Create(guide, start, end);
     if (tried.isImplicit) oper->EnableImplicitCouplingMode(0, 0);
     ZEOListPtrZEOCell onGuide, opposite;
