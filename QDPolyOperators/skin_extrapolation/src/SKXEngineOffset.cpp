@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr double MostUneven = 0.1;  // sine of the angle between new faces and a skin that is flat there
-
 // Finds the point at which the lines through two bars are nearest to each other. Returns false if they are parallel.
 bool MeetLines(const ZEOMathPoint first[2], const ZEOMathPoint second[2], ZEOMathPoint& place) {
   const ZEOMathVector a = first[1] - first[0], b = second[1] - second[0], way = second[0] - first[0], normal = a ^ b;
@@ -279,6 +277,7 @@ unsigned char SKXEngine::CutOut(int before, int after, const ZEOMathPoint& meeti
 // sides of a slot may. In a round wall, the new faces turn as the wall does between the sides of a notch, half of it at
 // each side. They can't turn around a corner.
 bool SKXEngine::IsBeyondBend(int before, int after, const ZEOMathPoint& meeting) const {
+  constexpr double Margin = 0.1;  // sine of the angle between new faces and a skin that is flat there
   const ZEOMathVector first = GetVertex(before + 1).sides.front().normal, last = GetVertex(after).sides.back().normal;
   ZEOMathVector normal = first;
   bool isRound = true;
@@ -288,7 +287,7 @@ bool SKXEngine::IsBeyondBend(int before, int after, const ZEOMathPoint& meeting)
       normal = side.normal;
     }
   }
-  const double most = MostUneven + (isRound ? (last - first).Norm() / 2 : 0);
+  const double most = Margin + (isRound ? (last - first).Norm() / 2 : 0);
   for (int edge = before + 1; edge < after; ++edge) {
     const VertexInf& start = GetVertex(edge);
     const ZEOMathVector way = meeting - start._PntVI;
@@ -357,10 +356,10 @@ bool SKXEngine::FindMeeting(int& first, int& last, ZEOMathPoint& place) const {
       const VertexInf &start = GetVertex(before + 1), &end = GetVertex(after);
       const double farthest = LongestCorner * _ENG_ExtrapolLength, resolution = _Tolerance.ResolutionForLengthTest();
       if ((place - start._PntVI) * in > farthest || (end._PntVI - place) * out > farthest) return false;
-      // Beside a bend, longer copies would close notches that are wider than the new faces.
-      const bool isBent = (end.sides.back().normal - start.sides.front().normal).Norm() > MostUneven;
-      if (isBent && (place - start._PntOffsetVertexPerp) * in > resolution) return false;
-      if (isBent && (end._PntOffsetVertexPerp - place) * out > resolution) return false;
+      // Beside a corner, longer copies would close notches that are wider than the new faces.
+      const bool isAtCorner = end.sides.back().normal.GetAngleTo(start.sides.front().normal) > ZEOMathSharpAngleInEdge;
+      if (isAtCorner && (place - start._PntOffsetVertexPerp) * in > resolution) return false;
+      if (isAtCorner && (end._PntOffsetVertexPerp - place) * out > resolution) return false;
       first = before;
       last = after;
       return true;

@@ -567,8 +567,8 @@ TEST_F(SkinExtrapolation, ClosesSlots) {
   }
 }
 
-// In a box, the new faces would meet beside the walls. Beside a bend, only one side of a notch leads into it, so the
-// notch in the wedge is too wide.
+// In a box, the new faces would meet beside the walls. Beside a corner, only one side of a notch leads into it, so the
+// notch in the wedge is too wide. At a gentle bend, both sides together close it.
 TEST_F(SkinExtrapolation, ClosesNotchesInRoundWalls) {
   constexpr double Depth = 5;
   std::vector<ZEOMathPoint> circle;
@@ -578,27 +578,30 @@ TEST_F(SkinExtrapolation, ClosesNotchesInRoundWalls) {
   }
   const std::vector<ZEOMathPoint> square = {{10, 0, 0},  {5, 5, 0},   {0, 10, 0},  {-5, 5, 0},
                                             {-10, 0, 0}, {-5, -5, 0}, {0, -10, 0}, {5, -5, 0}},
-                                  wedge = {{0, 0, 0}, {20, 0, 0}, {26, 8, 0}, {32, 16, 0}, {0, 16, 0}};
+                                  wedge = {{0, 0, 0}, {20, 0, 0}, {26, 8, 0}, {32, 16, 0}, {0, 16, 0}},
+                                  bent = {{0, 0, 0},  {3, 0, 0},  {4, 0, 0}, {9, 1, 0},
+                                          {14, 2, 0}, {14, 5, 0}, {0, 5, 0}};
   const struct {
     const std::vector<ZEOMathPoint>& outline;
     int first, last;  // sides with a notch
     double length;
     bool isClosed;
-  } cases[] = {{circle, 0, 2, 6, true}, {square, 1, 2, 12, false}, {wedge, 1, 1, 7, false}};
+  } cases[] = {{circle, 0, 2, 6, true}, {square, 1, 2, 12, false}, {wedge, 1, 1, 7, false}, {bent, 1, 2, 4, true}};
   for (const auto& [outline, first, last, length, isClosed] : cases) {
     const int size = static_cast<int>(outline.size());
     Triangles tube;
+    double right = 0;
     for (const ZEOMathPoint& point : outline) {
       for (const double z : {0.0, Depth, 2 * Depth}) tube.AddPoint(point + ZEOMathVector(0, 0, z));
     }
     for (int side = 0; side < size; ++side) {
       const int low = 3 * side, next = 3 * ((side + 1) % size);
       tube.AddQuad(low, next, next + 1, low + 1, low);
-      if (side < first || side > last) tube.AddQuad(low + 1, next + 1, next + 2, low + 2, low + 1);
+      const bool isInNotch = first <= side && side <= last;
+      if (!isInNotch) tube.AddQuad(low + 1, next + 1, next + 2, low + 2, low + 1);
+      if (isClosed) right += outline[side].DistanceTo(outline[(side + 1) % size]) * (length + (isInNotch ? Depth : 0));
     }
     ZEOBody* skin = MakeSkin(tube);
-    const double width = outline[0].DistanceTo(outline[1]);
-    const double right = isClosed ? width * (size * length + (last - first + 1) * Depth) : 0;
     EXPECT_NEAR(Extend(*skin, GetBorder(*skin, High), length), right, 0.02 * right);
   }
 }
