@@ -10,7 +10,7 @@ class ZEOPolyBodyNaryObserver;
 
 class ZEO_KERNEL_API ZEOPolyBodyCellContactOptions : public ZEOPolyBodyOverlayOptions {
  public:
-  // Parts that are nearer to each other than this are in contact.
+  // Shells that are nearer to each other than this are in contact.
   void SetContactTolerance(double tolerance) { _contactTolerance = tolerance; }
   double GetContactTolerance() const { return _contactTolerance; }
 
@@ -18,8 +18,8 @@ class ZEO_KERNEL_API ZEOPolyBodyCellContactOptions : public ZEOPolyBodyOverlayOp
   double _contactTolerance = 0.0;
 };
 
-// Shows where the parts of a body are in contact: the edges of each part are drawn on the faces of the others, and
-// divide them. A part consists of faces that are connected by edges. Nothing is moved, and volumes stay as they are.
+// Shows where the shells of a body are in contact: the edges of each shell are drawn on the faces of the others, and
+// divide them. A shell consists of faces that are connected by edges. Nothing is moved, and volumes stay as they are.
 //
 //   ZEOPolyBodyCellContactOperator contact(body, options);
 //   if (contact.ComputeContacts() != S_OK) return;

@@ -104,7 +104,7 @@ std::vector<Surface> GetSurfaces(const std::vector<ZEOPolyFace*>& faces, const Z
   return surfaces;
 }
 
-// The bars of a part, by their end points and the directions in which they leave them.
+// The bars of a shell, by their end points and the directions in which they leave them.
 class Bars {
  public:
   void Add(const ZEOMathPoint& from, const ZEOMathPoint& to) {
@@ -149,7 +149,7 @@ struct Stretch {
   }
 };
 
-// Remembers curtains by their corners. Where edges of two parts face each other, both would get the same curtain.
+// Remembers curtains by their corners. Where edges of two shells face each other, both would get the same curtain.
 class HungCurtains {
  public:
   explicit HungCurtains(double precision) : _precision(precision) {}
@@ -174,22 +174,22 @@ class HungCurtains {
   std::set<std::vector<Corner>> _known;
 };
 
-// A part, and the curtains between it and others.
+// A shell, and the curtains between it and others.
 //
-// A curtain hangs from a bar of another part: its high end runs along the bar, its low end over this part. Each plane
-// of this part has a strip of the bar above it, from which perpendiculars meet the plane. Where the part turns
+// A curtain hangs from a bar of another shell: its high end runs along the bar, its low end over this shell. Each plane
+// of this shell has a strip of the bar above it, from which perpendiculars meet the plane. Where the shell turns
 // slightly, a curtain continues from one strip to the next; where it turns sharply, each side has its own curtain.
-class Part {
+class Shell {
  public:
-  Part(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains, HungCurtains& hung)
+  Shell(const std::vector<Surface>& surfaces, double gapSize, double precision, Curtains& curtains, HungCurtains& hung)
       : _gapSize(gapSize), _precision(precision), _curtains(curtains), _hung(hung), _surfaces(surfaces) {
     _tree.BuildAndSort(_surfaces, [](const Surface& surface) { return GetBox(surface.corners); });
   }
 
   std::size_t GetSize() const { return _surfaces.size(); }
 
-  // Adds the curtains where gaps end: on the perpendiculars from a bar to this part. `bars` are those of the bar's own
-  // part. Returns whether there are any curtains, including those that another edge already has.
+  // Adds the curtains where gaps end: on the perpendiculars from a bar to this shell. `bars` are those of the bar's own
+  // shell. Returns whether there are any curtains, including those that another edge already has.
   bool HangEnds(const ZEOMathPoint& start, const ZEOMathPoint& end, const Bars& bars) {
     _start = start;
     _length = start.DistanceTo(end);
@@ -212,9 +212,9 @@ class Part {
     return isAny;
   }
 
-  // Adds the curtains where gaps become too wide: on the perpendiculars from this part to another one, whose bars are
+  // Adds the curtains where gaps become too wide: on the perpendiculars from this shell to another one, whose bars are
   // given.
-  void HangWidenings(const Part& other, const Bars& bars) {
+  void HangWidenings(const Shell& other, const Bars& bars) {
     for (const Surface& low : other._surfaces) {
       const ZEOMathBox box = GetBox(low.corners);
       _tree.ForEach([&](const ZEOMathBox& high) { return box.SquareDistanceTo(high) <= _gapSize * _gapSize; },
@@ -230,7 +230,7 @@ class Part {
   static constexpr double DeepestStrip = 1.5;
   static constexpr double LeastStep = 0.01;  // smallest distance between strips; slivers may tear when they are cut
 
-  // The perpendiculars from a piece of the bar to a plane of the part.
+  // The perpendiculars from a piece of the bar to a plane of the shell.
   struct Strip : Stretch {
     ZEOMathVector down;    // of length 1
     double depth, slope;   // length of the perpendicular at the start of the bar, and its change along the bar
@@ -246,7 +246,7 @@ class Part {
     ZEOMathVector down;
   };
 
-  // Returns whether the strip has its curtain, or needs none because the bar lies on the part.
+  // Returns whether the strip has its curtain, or needs none because the bar lies on the shell.
   bool IsDone(const Strip& strip) const {
     return strip.isHung || std::max(strip.GetDepth(strip.from), strip.GetDepth(strip.to)) <= _precision;
   }
@@ -303,7 +303,7 @@ class Part {
     if (strip.to - strip.from > _precision) strips.push_back(strip);
   }
 
-  // Adds a strip without length at an end of the bar, if that is beside a corner of a round part: there, perhaps no
+  // Adds a strip without length at an end of the bar, if that is beside a corner of a round shell: there, perhaps no
   // perpendicular meets the planes.
   void AddCorner(int side) {
     const double place = side > 0 ? _length : 0.0;
@@ -359,12 +359,12 @@ class Part {
   // Returns where on the bar the next strip takes over; not before `place`.
   double HangOver(const Strip& strip, const Strip& next, double place) {
     HangLow(GetLow(strip, strip.to));
-    // Where the part turns towards the bar, the strips overlap. Otherwise there may be space between them.
+    // Where the shell turns towards the bar, the strips overlap. Otherwise there may be space between them.
     double begin = std::max(next.from, place), end = std::min(begin, strip.to);
     // If the next strip already has a curtain, this one has to end exactly where that begins.
     if (begin - end < LeastStep * _gapSize && !IsDone(next)) begin = end = (begin + end) / 2;
     HangHigh(GetHigh(end));
-    FollowPart(GetLow(next, next.from));
+    FollowShell(GetLow(next, next.from));
     HangHigh(GetHigh(begin));
     return begin;
   }
@@ -413,7 +413,7 @@ class Part {
     return goesOn ? place : place + side * _gapSize;
   }
 
-  // Returns the strip that continues this one where the part turns slightly, or null.
+  // Returns the strip that continues this one where the shell turns slightly, or null.
   Strip* FindNext(const Strip& strip, int side) {
     const ZEOMathPoint low = GetLow(strip, strip.GetEnd(side));
     if (!IsRound(FindNormals(low), strip.down)) return nullptr;
@@ -433,7 +433,7 @@ class Part {
     return between.DistanceTo(FindNearest(between)) <= _gapSize ? next : nullptr;
   }
 
-  // Add a triangle to the curtain. It has its high end on the line of the bar and its low end on the part, and each
+  // Add a triangle to the curtain. It has its high end on the line of the bar and its low end on the shell, and each
   // triangle moves one of them forward.
   void HangHigh(const ZEOMathPoint& next) {
     Add({_high, _low, next}, _curtains.ends);
@@ -444,26 +444,26 @@ class Part {
     _low = next;
   }
 
-  // Connects the curtain to the point of the part that is nearest to the bar's end. Where bars meet above a fold, their
-  // strips may lie on different sides of it, but the nearest point is the same for all.
+  // Connects the curtain to the point of the shell that is nearest to the bar's end. Where bars meet above a fold,
+  // their strips may lie on different sides of it, but the nearest point is the same for all.
   void HangToNearest(const Strip& strip, double place) {
     const ZEOMathPoint high = std::exchange(_high, GetHigh(place)), low = std::exchange(_low, GetLow(strip, place));
     const ZEOMathPoint nearest = FindNearest(_high);
     const ZEOMathVector one = _low - _high, other = nearest - _high;
-    if (one * other > Cosine45 * one.Norm() * other.Norm()) FollowPart(nearest);
+    if (one * other > Cosine45 * one.Norm() * other.Norm()) FollowShell(nearest);
     _high = high;
     _low = low;
   }
 
-  // Moves the low end over the part, around its ridges.
-  void FollowPart(const ZEOMathPoint& next) {
+  // Moves the low end over the shell, around its ridges.
+  void FollowShell(const ZEOMathPoint& next) {
     const std::optional<ZEOMathPoint> turn = FindTurn(next);
     if (!turn) return HangLow(next);
-    FollowPart(*turn);
-    FollowPart(next);
+    FollowShell(*turn);
+    FollowShell(next);
   }
 
-  // Returns where the part is farthest from the straight path of the low end, in the plane of the next triangle. None
+  // Returns where the shell is farthest from the straight path of the low end, in the plane of the next triangle. None
   // if it is near enough everywhere, or so far that no path leads over it.
   std::optional<ZEOMathPoint> FindTurn(const ZEOMathPoint& next) const {
     const ZEOMathVector one = _low - _high, other = next - _high, normal = one ^ other;
@@ -527,7 +527,7 @@ class Part {
     });
   }
 
-  // Returns the normals of the part at a point on it.
+  // Returns the normals of the shell at a point on it.
   std::vector<ZEOMathVector> FindNormals(const ZEOMathPoint& low) const {
     std::vector<ZEOMathVector> normals;
     const double limit = _precision * _precision;
@@ -585,7 +585,7 @@ class Part {
   Curtains& _curtains;
   HungCurtains& _hung;
   ZEOBoxTree _tree;
-  std::vector<Surface> _surfaces;  // of the part, in the order of the tree
+  std::vector<Surface> _surfaces;  // of the shell, in the order of the tree
   // The current bar, and what hangs from it.
   ZEOMathPoint _start;
   ZEOMathVector _way;  // of length 1
@@ -614,8 +614,8 @@ ZEOMapOfPtrToInt GetOrientations(std::span<const ZEOPolyBody* const> bodies) {
 Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize, double resolution) {
   const Arrangement::NearEdgeFinder finder(bodies);
   ZEOBarOfRun::CheckForCancel();
-  std::map<int, Bars> bars;  // by part
-  std::set<int> open;        // parts
+  std::map<int, Bars> bars;  // by shell
+  std::set<int> open;        // shells
   std::unordered_set<const void*> inPlane;
   for (const auto& edge : finder.GetEdges()) {
     const NormalsAtBars normals = GetNormalsAtBars(*edge.cell);
@@ -627,35 +627,35 @@ Curtains HangCurtains(std::span<const ZEOPolyBody* const> bodies, double gapSize
     for (std::size_t k = 1; k < edge.points.size(); ++k) bars[edge.shell].Add(edge.points[k - 1], edge.points[k]);
   }
 
-  // Open parts have air on both sides, whichever way they face.
+  // Open shells have air on both sides, whichever way they face.
   const ZEOMapOfPtrToInt orientations = GetOrientations(bodies), none;
   const double precision = 0.001 * resolution;
   Curtains curtains;
   HungCurtains hung(precision);
-  std::map<int, Part> parts;
+  std::map<int, Shell> shells;
   for (const auto& [number, faces] : finder.GetShells()) {
     ZEOBarOfRun::CheckForCancel();
     const std::vector<Surface> surfaces = GetSurfaces(faces, open.contains(number) ? none : orientations);
-    parts.try_emplace(number, surfaces, gapSize, precision, curtains, hung);
+    shells.try_emplace(number, surfaces, gapSize, precision, curtains, hung);
   }
-  std::set<std::pair<int, int>> gaps;  // between two parts
-  for (auto& [number, part] : parts) {
+  std::set<std::pair<int, int>> gaps;  // between two shells
+  for (auto& [number, shell] : shells) {
     ZEOBarOfRun::CheckForCancel();
     for (const auto* edge : finder.FindNear(number, gapSize)) {
       if (inPlane.contains(edge)) continue;
       const std::vector<ZEOMathPoint>& points = edge->points;
       bool isAny = false;
       for (std::size_t k = 1; k < points.size(); ++k) {
-        isAny |= part.HangEnds(points[k - 1], points[k], bars.at(edge->shell));
+        isAny |= shell.HangEnds(points[k - 1], points[k], bars.at(edge->shell));
       }
       if (isAny && edge->shell != 0) gaps.insert(std::minmax(number, edge->shell));
     }
   }
   for (const auto& [one, other] : gaps) {
     // Perpendiculars onto large triangles leave no cracks.
-    const bool isFiner = parts.at(one).GetSize() > parts.at(other).GetSize();
+    const bool isFiner = shells.at(one).GetSize() > shells.at(other).GetSize();
     const int high = isFiner ? one : other, low = isFiner ? other : one;
-    parts.at(high).HangWidenings(parts.at(low), bars[low]);
+    shells.at(high).HangWidenings(shells.at(low), bars[low]);
   }
   return curtains;
 }

@@ -8,10 +8,10 @@
 
 class ZEOPolyBody;
 
-// Triangles that close gaps between parts of bodies. A part consists of faces that are connected by edges.
+// Triangles that close gaps between shells of bodies. A shell consists of faces that are connected by edges.
 struct Curtains {
   // Where a gap may open into a room. These are spanned by the perpendiculars, little longer than the gap size, from
-  // the edges of each part to the faces of all others. Where neither the edge nor the other part continues, they are
+  // the edges of each shell to the faces of all others. Where neither the edge nor the other shell continues, they are
   // extended by the gap size, because gaps may cross there. It does no harm if they are too long.
   std::vector<std::array<ZEOMathPoint, 3>> ends;
   // Where a gap that has ends becomes wider than the gap size.

@@ -59,25 +59,25 @@ class Gathering : public ZEOPolyBodyEdgeOverlaying::Observer {
 };
 
 // Makes a body of the faces, with the same meshes.
-ZEORef<ZEOPolyBody> MakePart(const std::vector<ZEOPolyFace*>& faces) {
-  ZEORef<ZEOPolyBody> part(ZEOPolyBody::NewNative(0));
+ZEORef<ZEOPolyBody> MakeShell(const std::vector<ZEOPolyFace*>& faces) {
+  ZEORef<ZEOPolyBody> shell(ZEOPolyBody::NewNative(0));
   std::unordered_map<const ZEOPolyCell*, ZEOPolyVertex*> vertices;
   std::unordered_map<const ZEOPolyCell*, ZEOPolyEdge*> edges;
   const auto getVertex = [&](const ZEOPolyVertex* vertex) {
     ZEOPolyVertex*& copy = vertices[vertex];
-    return copy ? copy : copy = part->MakeVertex();
+    return copy ? copy : copy = shell->MakeVertex();
   };
   for (const ZEOPolyFace* face : faces) {
-    ZEOPolyFace* copy = part->MakeFace(face->GetSurface());
+    ZEOPolyFace* copy = shell->MakeFace(face->GetSurface());
     for (ZEOPolyFaceCellIterator it(face); it.GetEdge(); ++it) {
       ZEOPolyEdge*& edge = edges[it.GetEdge()];
       if (!edge)
-        edge = part->MakeEdge(getVertex(it.GetEdge()->GetStartVertex()), getVertex(it.GetEdge()->GetEndVertex()));
-      part->FaceAddEdge(copy, edge, it.GetSurfaceVertexLine(), 0);
+        edge = shell->MakeEdge(getVertex(it.GetEdge()->GetStartVertex()), getVertex(it.GetEdge()->GetEndVertex()));
+      shell->FaceAddEdge(copy, edge, it.GetSurfaceVertexLine(), 0);
     }
   }
-  Poly::SetSkinType(part.Get());
-  return part;
+  Poly::SetSkinType(shell.Get());
+  return shell;
 }
 
 }  // namespace
@@ -88,8 +88,8 @@ void AddLine(ZEOPolyBody& body, const Line& points) {
   body.MakeEdge(line.Get(), Poly::MakeVertex(&body, points.front()), Poly::MakeVertex(&body, points.back()));
 }
 
-HRESULT FindLinesOnOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverlayOptions& options, double tolerance,
-                              std::vector<Line>& lines) {
+HRESULT FindLinesOnOtherShells(const ZEOPolyBody& body, const ZEOPolyBodyOverlayOptions& options, double tolerance,
+                               std::vector<Line>& lines) {
   ZEOPolyBodyOverlayOptions overlay = options;
   overlay.SetOverlayTolerance(tolerance);
   const Arrangement::NearEdgeFinder finder(std::array{&body});
@@ -99,7 +99,7 @@ HRESULT FindLinesOnOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverlayO
     const ZEORef<ZEOPolyBody> wires(ZEOPolyBody::NewNative(0));
     for (const auto* edge : near) AddLine(*wires, edge->points);
     Gathering gathering(lines, tolerance, options.GetQDTolerance().GetResolution());
-    if (ZEOPolyBodyEdgeOverlaying(overlay).Run(MakePart(faces).Get(), nullptr, wires.Get(), nullptr, gathering) < 0) {
+    if (ZEOPolyBodyEdgeOverlaying(overlay).Run(MakeShell(faces).Get(), nullptr, wires.Get(), nullptr, gathering) < 0) {
       return E_FAIL;
     }
     gathering.Finish();

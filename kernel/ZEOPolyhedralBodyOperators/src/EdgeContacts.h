@@ -8,15 +8,15 @@
 class ZEOPolyBody;
 class ZEOPolyBodyOverlayOptions;
 
-// Finds where the parts of a body come near each other. A part consists of faces that are connected by edges.
+// Finds where the shells of a body come near each other. A shell consists of faces that are connected by edges.
 namespace Contacts {
 
 using Line = std::vector<ZEOMathPoint>;
 
-// Returns the lines along which edges run over the faces of another part, nearer than the tolerance. Edges that only
+// Returns the lines along which edges run over the faces of another shell, nearer than the tolerance. Edges that only
 // come near and leave again are left out, because they don't bound a contact.
-HRESULT FindLinesOnOtherParts(const ZEOPolyBody& body, const ZEOPolyBodyOverlayOptions& options, double tolerance,
-                              std::vector<Line>& lines);
+HRESULT FindLinesOnOtherShells(const ZEOPolyBody& body, const ZEOPolyBodyOverlayOptions& options, double tolerance,
+                               std::vector<Line>& lines);
 
 // Adds an edge through the points, with its own vertices.
 void AddLine(ZEOPolyBody& body, const Line& points);

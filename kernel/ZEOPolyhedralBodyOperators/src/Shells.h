@@ -15,10 +15,11 @@ class ZEOPolyFace;
 namespace Arrangement {
 
 // Returns, for each face and edge, the number of its shell. A shell consists of faces that are connected by edges. Its
-// number is that of its first face, counted from 1.
+// number is that of its first face, counted from 1. (The lumps in `arrangement/` are smaller: where volumes only touch,
+// an edge doesn't connect them.)
 ZEOMapOfPtrToInt NumberShells(const ZEOPolyBody& body);
 
-// Finds edges of bodies that may come near a shell of another part.
+// Finds edges of bodies that may come near other shells.
 class NearEdgeFinder {
  public:
   struct Edge {

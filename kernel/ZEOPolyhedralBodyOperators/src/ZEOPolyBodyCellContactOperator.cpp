@@ -153,7 +153,7 @@ ZEOPolyBodyCellContactOperator::~ZEOPolyBodyCellContactOperator() = default;
 HRESULT ZEOPolyBodyCellContactOperator::ComputeContacts() {
   _lines.Reset(ZEOPolyBody::NewNative(0));
   std::vector<Contacts::Line> lines;
-  if (Contacts::FindLinesOnOtherParts(*_body, _options, _options.GetContactTolerance(), lines) < 0) return E_FAIL;
+  if (Contacts::FindLinesOnOtherShells(*_body, _options, _options.GetContactTolerance(), lines) < 0) return E_FAIL;
   for (const Contacts::Line& line : lines) Contacts::AddLine(*_lines, line);
   Poly::SetWireType(_lines.Get());
   return _lines->GetNbEdges() > 0 ? S_OK : S_FALSE;
@@ -163,7 +163,7 @@ ZEOPolyBody* ZEOPolyBodyCellContactOperator::ComputeImprint(ZEOPolyBodyNaryObser
   code = E_FAIL;
   if (!_lines) return nullptr;
   ZEOPolyArrangement arrangement(_options);
-  // A line may lie on several parts of the body, which get common cells there.
+  // A line may lie on several shells of the body, which get common cells there.
   arrangement.SetInside(arrangement.AddOperand(*_body, nullptr, ZEOPolyArrangement::Skin), 1);
   arrangement.AddOperand(*_lines);
   ZEORef<ZEOPolyBody> faces;

@@ -55,7 +55,7 @@ HRESULT ZEOQDPolyCavityExtractTopExt::ReplaceWorkingOperand(ZEOBody& body) {
   return SetWorkingOperand(body);
 }
 
-// Imprints the outlines of near parts on each other. If that is impossible, the operand stays as it is.
+// Imprints the outlines of near shells on each other. If that is impossible, the operand stays as it is.
 HRESULT ZEOQDPolyCavityExtractTopExt::ImprintContactZonesInOperand() {
   constexpr char function[] = "ZEOQDPolyCavityExtractTopExt::ImprintContactZonesInOperand";
   const StepTimer timer(function);
