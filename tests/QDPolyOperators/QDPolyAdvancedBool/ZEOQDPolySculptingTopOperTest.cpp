@@ -360,6 +360,15 @@ TEST_F(Sculpting, KeepsTheRestOfASurface) {
        118,
        false,
        1 / 3.0},
+      // needs twice the tolerance
+      {{{3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 3}, {3, 3, 3, 3, 2}, {3, 3, 3, 3, 3}},
+       2.999244,
+       1.99846,
+       2.999845,
+       2,
+       110,
+       false,
+       1.5},
   };
   for (const auto& [heights, x, y, floor, size, area, isOpen, width] : cases) {
     const double endX = x + size, endY = y + width * size;

@@ -175,7 +175,7 @@ bool Ext::HasFilm(const std::vector<SurfacePiece>& pieces, const ZEOKVXJournalLi
 ZEOBody* Ext::SculptSurface() {
   ZEOListPtrZEOBody bodies = {_Inputs.skin, _Sides[Cut].volume, _Sides[Fill].volume};
   bodies.RemoveNulls();
-  for (const double width : {1.0, 0.5, 2.0, 4.0}) {
+  for (const double width : {1.0, 2.0, 4.0}) {
     const ZEORef<ZEOKVXJournalList> journal(new ZEOKVXJournalList(GetSoftwareConfiguration()));
     const ZEOBody* combined = MakeBodiesCompatible(bodies, *journal, true, width * _Tolerance.GetResolution());
     if (!combined) return nullptr;
@@ -183,7 +183,6 @@ ZEOBody* Ext::SculptSurface() {
     ZEOBody* sculpted = BuildSurface(pieces);
     if (!sculpted) return nullptr;
     if (HasFilm(pieces, *journal) || !IsTight(*sculpted)) continue;
-    if (width == 0.5) ZEOTraceOtherWay("volumes combined with half the tolerance");
     if (width > 1) ZEOTraceOtherWay("volumes combined with more tolerance");
     ReportCombination(*_Inputs.skin, *sculpted, *journal);
     return sculpted;
