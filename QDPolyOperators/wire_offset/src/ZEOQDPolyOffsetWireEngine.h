@@ -52,6 +52,25 @@ struct ZEOQDPolyOffsetWireOptions {
 //
 // Sharp corners are found in `FindSharpVertices`, by `ZEOMathSharpAngle`, and inside edges in `MarkSharpPoints`.
 // OpenWireParallel.h decides where the parallel of an open wire ends, if the wire is moved alone.
+//
+// A run has these steps, which `Run` calls. If nothing is left after one of them, it returns 1:
+//  1. `FindSharpVertices` finds the corners.
+//  2. `MoveWires` draws the wires in the plane, and moves them there:
+//      - `DrawBars` leaves out the risers: bars that stand upright on the plane. `AddRisers` adds them to the parallel
+//        where it changes from one level to another.
+//      - Closed wires are outlines. `AddWayBack` makes an outline of an open wire: it leads back to the wire's start.
+//      - `DrawStretches` cuts a single wire that passes over itself, like a helix, into stretches. Each of them is
+//        moved separately, and `JoinStretches` joins their parallels.
+//      - `OffsetPolygon` moves the outlines. `AddChains` makes chains of the result: a chain becomes a wire, and each
+//        of its pieces an edge.
+//  3. `PassOverFilledBays` finds bays that the offset fills, if the offset changes along the wire, and corners stay
+//     sharp. Step 2 is then repeated, with straight lines over these bays.
+//  4. `MoveOneSide` repeats step 2 for a single open wire if its parallel doesn't reach from end to end. It moves only
+//     one side of the wire. If that fails, it moves the wire slightly less, and `Widen` adds the difference again.
+//  5. `RemoveInnerLoops` keeps only the longest chain, if that is requested. `RemoveSmallPieces` removes short pieces.
+//  6. `ChangeExtremities` changes the ends of open chains, if a derived engine overrides it.
+//  7. `BuildWires` makes the wires, and records what they come from.
+// The sources …Stretches, …Bays (step 3), …OneSide (step 4) and …Chains (steps 5 to 7) have the parts of their names.
 class ZEOQDPolyOffsetWireEngine : public ZEOQDPolyBodyBasicEngine {
  public:
   ZEOQDPolyOffsetWireEngine(ZEOSoftwareConfiguration* configuration, ZEOGeoPolyFactory& factory, ZEOBody& wireBody,
