@@ -282,6 +282,26 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   ZEOListPtrZEOEdge _ENG_EdgeListINP;
   ZEORawCollint _OrientationsINP;  // only for a closed wire
 
+  // What the steps of a run hand over to each other. It is valid until a function in the last column runs, or else
+  // until the next `PreEXTRAPOL`. After `Disconnect_ProblemEdges`, `MoveBorder` has to run again. `AnaEXTRAPOL` and
+  // `RunEXTRAPOL` call `MoveEachPoint` if the first way fails, so positions are only final once `MakeFaces` succeeded.
+  //
+  //   field                meaning                               set by                      valid until
+  //   _Edges               edges of the border, or their pieces  MakeBorder, JoinPieces      Disconnect_ProblemEdges
+  //   _Vertices            the ends of these edges               MoveBorder, JoinPieces      Disconnect_ProblemEdges
+  //   _OffsetVertexPerp    the new position of a vertex          MoveBorder, JoinCopies
+  //   _OffsetEdgeCell      the copy of an edge                   MakeOffsetEdge, JoinPieces  JoinCopies
+  //   isTwisted            the copy runs backwards               CutOutTwists                JoinCopies
+  //   isCorrected          a copy was cut out, perhaps in an     JoinCopies                  DivideEdges
+  //                        attempt that was given up
+  //   whole                the edge of which this is a piece     DivideEdges                 JoinPieces
+  //   ranks, ranksOfCopy   points that face each other           JoinPieces
+  //   _HasDents            a copy has points that couldn't move  MakeOffsetEdge
+  //   _MovesEachPoint      each bar was moved by itself          MoveEachPoint
+  //   _WWR_WireBodyWirIni  the border                            PreEXTRAPOL, MoveEachPoint
+  //   _WWR_WireBodyOffEnd  the border of the extended skin       AnaEXTRAPOL, MoveEachPoint
+  //   _ENG_ResultBody      the new faces                         MakeFaces                   TakeResultBody
+
   std::vector<EdgeInf> _Edges;
   std::vector<VertexInf> _Vertices;
   bool _WireBodyIsClosed = false;
