@@ -294,16 +294,23 @@ TEST_F(RoughOffset, CutsThickSurfacesBesideLinesOfTheGrid) {
 
 // An L-shaped solid without a side at its hollow edge. The border of the offset has steps of a few tolerances.
 TEST_F(RoughOffset, ThickensSkinsThatAreOpenAtAHollowEdge) {
-  Triangles skin = MakePrism({{0, 0, 0}, {8, 0, 0}, {8, 2, 0}, {4, 2, 0}, {4, 8, 0}, {0, 8, 0}}, 3);
-  const auto isOpen = [&](int point) { return skin.points[point].GetY() == 2; };
-  std::erase_if(skin.corners, [&](const std::array<int, 3>& corner) { return std::ranges::all_of(corner, isOpen); });
-  skin.groups.resize(skin.corners.size());
-  const ZEOBody* result = Offset(MakeBody(factory, skin, Kind::Skin), 0.5, [](ZEOQDPolyRoughOffsetTopOper& oper) {
-    oper.EnableThickSurfaceMode();
-    oper.SetMinimumAccuracyLevel(2);
-  });
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(GetTriangles(*result).GetVolume(), 65.9, 1);
+  const struct {
+    double width, height;
+    int level;
+    double volume;
+  } cases[] = {{2, 3, 2, 65.9}, {4, 5, 0, 100}};  // the second one needs a finer grid and a ribbon of least area
+  for (const auto& [width, height, level, volume] : cases) {
+    Triangles skin = MakePrism({{0, 0, 0}, {8, 0, 0}, {8, width, 0}, {4, width, 0}, {4, 8, 0}, {0, 8, 0}}, height);
+    const auto isOpen = [&](int point) { return skin.points[point].GetY() == width; };
+    std::erase_if(skin.corners, [&](const std::array<int, 3>& corner) { return std::ranges::all_of(corner, isOpen); });
+    skin.groups.resize(skin.corners.size());
+    const ZEOBody* result = Offset(MakeBody(factory, skin, Kind::Skin), 0.5, [&](ZEOQDPolyRoughOffsetTopOper& oper) {
+      oper.EnableThickSurfaceMode();
+      oper.SetMinimumAccuracyLevel(level);
+    });
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetTriangles(*result).GetVolume(), volume, 1);
+  }
 }
 
 // A step without a riser, which is open on the other sides, too. Above its tread, the offset ends where the upper edge
