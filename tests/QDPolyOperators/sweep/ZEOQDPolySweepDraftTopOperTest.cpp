@@ -1504,6 +1504,25 @@ TEST_F(SweepDraft, EnclosesVolumesAlongEitherDiagonal) {
   }
 }
 
+// Short legs of the rising guide vanish, and the profile leads back there. Strips that follow the wires in between
+// would cross others.
+TEST_F(SweepDraft, EnclosesVolumesWhereShortLegsVanish) {
+  auto* oper = Create(MakeLegs({{0, 0, 0},
+                                {2, 0, 0.5},
+                                {2, 2, 0.5},
+                                {2.5, 2, 0.625},
+                                {2.5, 0, 0.625},
+                                {12, 0, 3},
+                                {12, 10, 3},
+                                {0, 10, 0},
+                                {0, 0, 0}}));
+  oper->SetGlobalProfile({0.75 * pi, -pi / 2, std::atan2(2, -1), 0}, {std::sqrt(2), 1, std::sqrt(5), 2});
+  oper->EnableVolumeClosure();
+  const ZEOBody* result = Run(oper);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(*result), 86.4, 0.2);
+}
+
 // The profile leads back a little, where a short leg of the guide has already vanished. So the first strip follows the
 // wires in two parts.
 TEST_F(SweepDraft, JoinsStripsInParts) {
