@@ -29,15 +29,17 @@ class FlatMouthFinder {
         _resolution(resolution),
         _outside(outside),
         _around(around),
-        _boxOfFlat(around.GetCount()),
-        _isFlatOutside(around.GetCount()),
-        _largestOfFacet(around.GetCount(), -1) {
+        _largestOfFacet(around.GetCount(), -1),
+        _boxInPlane(around.GetCount()),
+        _isPlaneOutside(around.GetCount()) {
     for (int triangle = 0; triangle < around.GetCount(); ++triangle) {
-      const int flat = around.GetFlat(triangle);
-      for (const ZEOMathPoint& corner : around.GetTriangle(triangle)) _boxOfFlat[flat].Add(corner);
-      _isFlatOutside[flat] |= outside.surfaces[triangle];
       int& largest = _largestOfFacet[around.GetFacet(triangle)];
       if (largest < 0 || around.GetSize(triangle) > around.GetSize(largest)) largest = triangle;
+    }
+    for (int triangle = 0; triangle < around.GetCount(); ++triangle) {
+      const int plane = FindPlane(triangle);
+      for (const ZEOMathPoint& corner : around.GetTriangle(triangle)) _boxInPlane[plane].Add(corner);
+      _isPlaneOutside[plane] |= outside.surfaces[triangle];
     }
     around.ForEachBar([&](std::span<const Use> uses) { FindOpenings(uses); });
     around.ForEachBar([&](std::span<const Use> uses) { FindBends(uses); });
@@ -88,15 +90,23 @@ class FlatMouthFinder {
   // near: deep inside, mouths would only divide a room.
   void FindOpenings(std::span<const Use> uses) {
     for (const Use& use : uses) {
-      const bool isOutside = _isFlatOutside[_around.GetFlat(use.triangle)];
-      if (isOutside && IsFlatLarge(use.triangle) && IsEnd(use, uses)) AddOpening(use, uses.size() == 1);
+      const int plane = FindPlane(use.triangle);
+      const ZEOMathBox& box = _boxInPlane[plane];
+      const bool isLarge = box.GetLow().DistanceTo(box.GetHigh()) >= _radius;
+      if (_isPlaneOutside[plane] && isLarge && IsEnd(use, uses)) AddOpening(use, uses.size() == 1);
     }
   }
 
-  bool IsFlatLarge(int triangle) const {
-    const ZEOMathBox& box = _boxOfFlat[_around.GetFlat(triangle)];
-    return box.GetLow().DistanceTo(box.GetHigh()) >= _radius;
+  // Returns the triangle whose plane the flat surface is in. For a surface that is slightly folded by rounding, this is
+  // its largest triangle.
+  int FindPlane(int triangle) const {
+    const int largest = _largestOfFacet[_around.GetFacet(triangle)];
+    const bool isInPlane = std::ranges::all_of(_around.GetTriangle(triangle), [&](const ZEOMathPoint& corner) {
+      return std::abs(_around.GetHeight(corner, largest)) <= _resolution;
+    });
+    return isInPlane ? largest : triangle;
   }
+
   bool IsEnd(const Use& use, std::span<const Use> uses) const {
     return std::ranges::all_of(uses, [&](const Use& other) {
       return &other == &use || (_around.GetFlat(other.triangle) != _around.GetFlat(use.triangle) &&
@@ -118,14 +128,9 @@ class FlatMouthFinder {
     _openEnds.insert({flat, use.to, use.from});
   }
 
-  // Returns the openings in the plane of the triangle. For a surface that is slightly folded by rounding, this is the
-  // plane of its largest triangle.
+  // Returns the openings in the plane of the surface.
   Openings& GetOpenings(int triangle) {
-    const int largest = _largestOfFacet[_around.GetFacet(triangle)];
-    const bool isInPlane = std::ranges::all_of(_around.GetTriangle(triangle), [&](const ZEOMathPoint& corner) {
-      return std::abs(_around.GetHeight(corner, largest)) <= _resolution;
-    });
-    const int inPlane = isInPlane ? largest : triangle;
+    const int inPlane = FindPlane(triangle);
     const ZEOMathVector& normal = _around.GetNormal(inPlane);
     const double offset = (_around.GetTriangle(inPlane)[0] - ZEOMathPoint(0, 0, 0)) * normal;
     const auto round = [](double value, double step) { return std::llround(value / step); };
@@ -370,9 +375,10 @@ class FlatMouthFinder {
   const double _radius, _resolution;
   const Outside& _outside;
   const Surroundings& _around;
-  std::vector<ZEOMathBox> _boxOfFlat;
-  std::vector<char> _isFlatOutside;
   std::vector<int> _largestOfFacet;
+  // By triangle that gives a plane (FindPlane): what lies in it.
+  std::vector<ZEOMathBox> _boxInPlane;
+  std::vector<char> _isPlaneOutside;
   std::map<PlaneKey, Openings> _openings;
   // The bars beside openings, in both directions: the flat surface and both vertices.
   std::set<std::array<int, 3>> _openEnds;

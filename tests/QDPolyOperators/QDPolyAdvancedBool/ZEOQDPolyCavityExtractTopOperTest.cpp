@@ -362,6 +362,17 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
   for (const ZEOBody* part : filled) {
     filledAndTurned.Append(MakeBody(factory, GetTriangles(*part).Turn(ZEOMathK, std::numbers::pi / 4)));
   }
+  const Triangles bore = MakeCylinder(0.5, 9, 12).Move(5, 5, 5);
+  ZEOListPtrZEOBody withPipe = MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 11}), bore));
+  withPipe.Append(Combine(ZEOBoolRemoval, MakeCylinder(0.6, 1, 12).Move(5, 5, 11), bore));
+  ZEOListPtrZEOBody withPipeRounded;
+  for (const ZEOBody* part : withPipe) {
+    Triangles rounded = GetTriangles(*part).Turn({1, 2, 3}, 0.7);
+    for (ZEOMathPoint& point : rounded.points) {
+      for (int axis = 0; axis < 3; ++axis) point.SetCoord(axis, std::round(1e5 * point.GetCoord(axis)) / 1e5);
+    }
+    withPipeRounded.Append(MakeBody(factory, rounded));
+  }
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   Triangles open = MakeBox({0, 0, 0}, {10, 10, 10});
   open.corners.resize(10);
@@ -470,6 +481,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
        1000 + 0.5 * 12 * 12 + 4 - 54, 1e-6, 2},
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
+      {"a pipe with rounded coordinates on a lid", withPipeRounded, 1.5, 0, 1000 + 0.75 * 2, 1e-3, 1},
       {"a door beside a window, and gaps",
        makeHouse(MakeBox({1, -1, -1}, {2.5, 2, 2.5}).Append(MakeBox({3, -1, 2}, {4, 2, 3.5}))), 0, 2, 64 + 3.75 + 1.5,
        1e-6, 3},
