@@ -93,7 +93,7 @@ class FlatMouthFinder {
       const int plane = FindPlane(use.triangle);
       const ZEOMathBox& box = _boxInPlane[plane];
       const bool isLarge = box.GetLow().DistanceTo(box.GetHigh()) >= _radius;
-      if (_isPlaneOutside[plane] && isLarge && IsEnd(use, uses)) AddOpening(use, uses.size() == 1);
+      if (_isPlaneOutside[plane] && isLarge && IsEnd(use, uses)) AddOpenings(use, uses.size() == 1);
     }
   }
 
@@ -114,18 +114,29 @@ class FlatMouthFinder {
     });
   }
 
-  void AddOpening(const Use& use, bool isSheet) {
-    const ZEOMathPoint &from = _around.GetCorner(use, 0), &to = _around.GetCorner(use, 1);
-    const ZEOMathDirection outwards((to - from) ^ _around.GetNormal(use.triangle));
-    const ZEOMathPoint middle = _around.GetMiddle(use), place = _around.GetPlaceBeside(use);
-    if (!_around.IsMeeting(place, middle + WidestOpening * _radius * outwards) || _around.IsBlocked(use)) return;
+  // In a wall of several bodies, an end may be longer than the opening. It is divided by the corners of other surfaces
+  // on it, as if the bodies had their corners in common.
+  void AddOpenings(const Use& use, bool isSheet) {
+    const std::vector<ZEOMathPoint> corners = _around.GetCornersOn(use);
+    const int flat = _around.GetFlat(use.triangle);
+    for (std::size_t k = 1; k < corners.size(); ++k) {
+      if (!AddOpening(use.triangle, corners[k - 1], corners[k], isSheet)) continue;
+      if (k == 1) _openEnds.insert({flat, use.from, use.to});
+      if (k + 1 == corners.size()) _openEnds.insert({flat, use.to, use.from});
+    }
+  }
+
+  // Returns false if there is no opening beside this part of an end.
+  bool AddOpening(int triangle, const ZEOMathPoint& from, const ZEOMathPoint& to, bool isSheet) {
+    const ZEOMathDirection outwards((to - from) ^ _around.GetNormal(triangle));
+    const ZEOMathPoint middle = from + 0.5 * (to - from), place = middle + 3 * _resolution * outwards;
+    if (!_around.IsMeeting(place, middle + WidestOpening * _radius * outwards)) return false;
+    if (_around.IsBlocked(middle, place, triangle)) return false;
     const bool isWide = !_around.IsMeeting(place, middle + WidestMouth * _radius * outwards);
-    Openings& openings = GetOpenings(use.triangle);
+    Openings& openings = GetOpenings(triangle);
     openings.places.push_back({place, isSheet, isWide, _nbPlaces++});
     openings.box.Add(ZEOMathBox(from, to));
-    const int flat = _around.GetFlat(use.triangle);
-    _openEnds.insert({flat, use.from, use.to});
-    _openEnds.insert({flat, use.to, use.from});
+    return true;
   }
 
   // Returns the openings in the plane of the surface.

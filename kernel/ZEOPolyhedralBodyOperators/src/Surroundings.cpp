@@ -100,6 +100,30 @@ static bool IsOnPath(const ZEOMathBox& box, const ZEOMathPoint& start, const ZEO
   return from <= to;
 }
 
+std::vector<ZEOMathPoint> Surroundings::GetCornersOn(const Use& use) const {
+  const ZEOMathPoint &start = GetCorner(use, 0), &end = GetCorner(use, 1);
+  const ZEOMathDirection way(end - start);
+  std::vector<double> positions;
+  _tree.ForEach([&](const ZEOMathBox& box) { return IsOnPath(box, start, end, _resolution); },
+                [&](int surface) {
+                  for (const ZEOMathPoint& corner : _surfaces[surface]) {
+                    const double position = (corner - start) * way;
+                    if (corner.DistanceTo(start + position * way) <= _resolution) positions.push_back(position);
+                  }
+                });
+  std::ranges::sort(positions);
+  std::vector<ZEOMathPoint> corners = {start};
+  double last = 0.0;
+  const double length = start.DistanceTo(end);
+  for (const double position : positions) {
+    if (position <= last + _resolution || position >= length - _resolution) continue;
+    corners.push_back(start + position * way);
+    last = position;
+  }
+  corners.push_back(end);
+  return corners;
+}
+
 bool Surroundings::IsMeeting(const ZEOMathPoint& start, const ZEOMathPoint& end) const {
   bool isMeeting = false;
   _tree.ForEach([&](const ZEOMathBox& box) { return !isMeeting && IsOnPath(box, start, end, _resolution); },

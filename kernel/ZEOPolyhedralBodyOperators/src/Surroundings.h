@@ -68,6 +68,8 @@ class Surroundings {
   ZEOMathPoint GetMiddle(const Use& use) const {
     return GetCorner(use, 0) + 0.5 * (GetCorner(use, 1) - GetCorner(use, 0));
   }
+  // Returns both ends of the side, and between them the corners of other surfaces that lie on it, in this order.
+  std::vector<ZEOMathPoint> GetCornersOn(const Use& use) const;
   // Returns a point slightly outside the border of the surface.
   ZEOMathPoint GetPlaceBeside(const Use& use) const;
 

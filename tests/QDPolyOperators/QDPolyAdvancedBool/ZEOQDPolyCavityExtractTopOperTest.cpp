@@ -373,6 +373,10 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     }
     withPipeRounded.Append(MakeBody(factory, rounded));
   }
+  ZEOListPtrZEOBody ofBlocks =  // on a wider floor
+      MakeRoomWith({MakeBlock({0, -1, 0}, {3.5, 0, 10}), MakeBlock({3.5, -1, 1.5}, {10, 0, 10})});
+  ofBlocks[4] = MakeBlock({-4, -4, -1}, {14, 14, 0});
+  ofBlocks[7] = MakeBlock({6.4, -1, 0}, {10, 0, 1.5});
   ZEOBody* tube = Combine(ZEOBoolRemoval, MakeCylinder(1.5, 10, 60), MakeCylinder(1.2, 12, 90).Move(0, 0, -1));
   Triangles open = MakeBox({0, 0, 0}, {10, 10, 10});
   open.corners.resize(10);
@@ -481,6 +485,7 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
        1000 + 0.5 * 12 * 12 + 4 - 54, 1e-6, 2},
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
+      {"a door between blocks that are longer than its sides", ofBlocks, 1.5, 0, 1000 + 2.9 * 1.5, 1e-6, 1},
       {"a pipe with rounded coordinates on a lid", withPipeRounded, 1.5, 0, 1000 + 0.75 * 2, 1e-3, 1},
       {"a door beside a window, and gaps",
        makeHouse(MakeBox({1, -1, -1}, {2.5, 2, 2.5}).Append(MakeBox({3, -1, 2}, {4, 2, 3.5}))), 0, 2, 64 + 3.75 + 1.5,
