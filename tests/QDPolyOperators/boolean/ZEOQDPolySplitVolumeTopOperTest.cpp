@@ -173,7 +173,7 @@ TEST_F(SplitVolume, CutsOneOfTwoThatTouch) {
 }
 
 // The wall lies in a joint that is narrower than the resolution, and begins at a corner of the upper box, so that only
-// the lower box has a side. The other one is kept.
+// the lower box has a side. The other one lies on the other side.
 TEST_F(SplitVolume, LosesNoNeighbourBehindANarrowJoint) {
   ZEOBody* boxes = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2.0001, 0, 0.5}, {4.0001, 2, 2.5})));
   ZEOBody* wall = MakeBody(
@@ -182,7 +182,7 @@ TEST_F(SplitVolume, LosesNoNeighbourBehindANarrowJoint) {
   for (const ZEODynSplitType side : {ZEOSplitPositiveSideOnly, ZEOSplitNegativeSideOnly}) {
     volume += GetVolume(Split(boxes, wall, side));
   }
-  EXPECT_NEAR(volume, 24, 0.01);
+  EXPECT_NEAR(volume, 16, 0.01);
   EXPECT_NEAR(GetVolume(Split(boxes, wall, ZEOSplitBothSides)), 16, 0.01);
 }
 

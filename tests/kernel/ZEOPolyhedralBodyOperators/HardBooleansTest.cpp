@@ -104,7 +104,8 @@ TEST(HardBooleans, PutPartsTogetherAgain) {
   EXPECT_NEAR(whole.GetVolume(), 64, 0.01);
 }
 
-// A sound body may have skins that overlap by less than the resolution. Neither lies inside the other.
+// A sound body may have skins that overlap by less than the resolution. Neither lies inside the other. The large one
+// may bend by the overlap.
 TEST(HardBooleans, TakeSkinsThatTouch) {
   Random random(1);
   for (int i = 0; i < 20; ++i) {
@@ -113,7 +114,7 @@ TEST(HardBooleans, TakeSkinsThatTouch) {
     Triangles stack = MakeBox({1, 1, -1}, {2, 2, overlap}).Append(MakeBox({-9, -9, 0}, {9, 9, 1}));
     const auto results = CombineAll(MakePolyBody(stack.Turn(axis, angle)),
                                     MakePolyBody(MakeBox({-20, -20, 0.5}, {20, 20, 20}).Turn(axis, angle)));
-    EXPECT_NEAR(GetVolume(results[2]), 163, 0.01) << i;
+    EXPECT_NEAR(GetVolume(results[2]), 163, 0.1) << i;
   }
 }
 
@@ -131,14 +132,15 @@ TEST(HardBooleans, LeaveNoPartOfAContact) {
     ASSERT_TRUE(result);
     EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 560 + 2 + 4 * (end - start), 1e-3) << i;
   }
-  // If the sides coincide only in part, edges beside the contact get new points. Files with six digits leave small gaps
+  // If the sides coincide only in part, edges beside the contact get new points. Files with few digits leave small gaps
   // there.
   for (int i = 0; i < 20; ++i) {
     const ZEOMathVector axis = random.Direction();
-    const double angle = random.Real(0, 6);
+    const double angle = random.Real(0, 6), stepsPerUnit = i % 4 == 1 ? 1e5 : 2e3;
     const auto make = [&](Triangles mesh) {
       for (ZEOMathPoint& point : mesh.Turn(axis, angle).points) {
-        for (int k = 0; k < 3 && i % 2 == 1; ++k) point.SetCoord(k, std::round(1e5 * point.GetCoord(k)) / 1e5);
+        for (int k = 0; k < 3 && i % 2 == 1; ++k)
+          point.SetCoord(k, std::round(stepsPerUnit * point.GetCoord(k)) / stepsPerUnit);
       }
       return MakePolyBody(mesh);
     };
@@ -146,7 +148,7 @@ TEST(HardBooleans, LeaveNoPartOfAContact) {
                other = make(MakeBox({2, 3, 2}, {5, 4, 4}));
     const Body result = CombineAll(boxes, other)[2];
     ASSERT_TRUE(result);
-    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 44, 1e-3) << i;
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), 44, 0.02) << i;
   }
   // They also make the end of a thin board lean a little.
   const Body board = MakePolyBody(support::MakePrism({{0, 0, 0}, {3, 0, 0}, {3, 80.0001, 0}, {0, 80, 0}}, 60)),

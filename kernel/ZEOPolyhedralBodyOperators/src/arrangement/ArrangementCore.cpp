@@ -24,14 +24,6 @@ HRESULT ZEOPolyArrangement::Core::Run(const std::function<HRESULT()>& step) cons
   return triangles < few ? RunOnThisThread(step) : step();
 }
 
-// Returns the unit of the sixth digit of the largest coordinate: many files have no more digits.
-static double GetRounding(std::span<const ZEOMathPoint> places) {
-  double largest = 0;
-  for (const ZEOMathPoint& place : places)
-    largest = std::max({largest, std::fabs(place.GetX()), std::fabs(place.GetY()), std::fabs(place.GetZ())});
-  return std::pow(10, std::floor(std::log10(largest)) - 5);
-}
-
 // Returns false if an operand has points beyond the limits of the model, or coordinates that are no numbers.
 bool ZEOPolyArrangement::Core::StartMesh() {
   const double limit = 4 * options.GetQDTolerance().ModelInfinite();  // so that infinite planes fit in
@@ -44,8 +36,7 @@ bool ZEOPolyArrangement::Core::StartMesh() {
     const int nextGroup = flat.empty() ? 0 : flat.back().firstGroup + flat.back().nbLumps;
     flat.push_back(input->flat);
     flat.back().firstGroup = nextGroup;
-    const double rounding = GetRounding({position, std::size_t(input->flat.nbVertices - input->flat.firstVertex)});
-    flat.back().rounding = std::min({tolerance, resolution, rounding}) / tolerance;
+    flat.back().rounding = std::min(tolerance, resolution) / tolerance;
   }
   mesh.emplace(flat);
   return true;

@@ -68,8 +68,8 @@ struct Operand {
     return static_cast<int>(next - cell.begin()) - 1;
   }
   int GetLump(int triangle) const { return cell[GetCell(triangle)].lump; }
-  // Returns, in tolerances, how near its own parts have to be to meet. An operand that is cut keeps small gaps and
-  // overlaps, unless they may come from rounding.
+  // Returns, in tolerances, how near its own parts have to be to meet. An operand that is cut keeps gaps and
+  // overlaps that are wider than the resolution.
   double GetOwnReach() const { return isTool || mayMeetItself ? 1 : std::max(Limits::SamePlace, rounding); }
 };
 

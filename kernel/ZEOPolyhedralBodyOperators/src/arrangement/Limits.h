@@ -39,7 +39,7 @@ constexpr double Bent = 1000;
 // HardBooleans.LeaveNoFlakes fails.
 
 // Distance up to which two points count as the same, which allows for rounding in the operands. Lumps of one operand
-// are joined only up to this distance, unless the operand is a tool, or its coordinates may be off by more: with more,
+// are joined up to the resolution if that is more, as coordinates from files may be off by that much. With still more,
 // its own small gaps close. Not seen.
 constexpr double SamePlace = 1e-3;
 // Distance that a vertex may move in all. It can be merged into one that has moved itself. The band includes everything
