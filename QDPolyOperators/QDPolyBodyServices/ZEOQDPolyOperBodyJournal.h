@@ -70,6 +70,8 @@ class ZEO_OPERATORS_API ZEOQDPolyOperBodyJournal {
   void LeaveOut(const ZEOPolyFace& source);
   // Records that the cells of these domains of the operand are in the result unchanged.
   void AppendImageCellForIntactDomains(const ZEOListPtrZEODomain& domains);
+  // Adds a cell of the result that the algorithm didn't make. Cells that aren't followed are ignored.
+  void AppendImageCell(const ZEOCell& source, ZEOCell& image);
   // Removes all images but keeps the followed cells, so that the algorithm can run again.
   void DetachAllImages();
 

@@ -9,6 +9,7 @@
 
 class ZEODisjointSets;
 class ZEOQDPolyCellsPackManager;
+class ZEOQDPolyWorkingObjects;
 
 // Base of the operators that combine two bodies in one run of a polyhedral algorithm. Operands count from 0.
 //
@@ -120,6 +121,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
  private:
   HRESULT RemoveUntouchedDomains(ZEOBody*& result, short side);
   HRESULT KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
+  HRESULT ConvertExactDomains(int operand, ZEOListPtrZEODomain& domains, ZEOQDPolyWorkingObjects& working);
   bool SelectPacks(const ZEOQDPolyCellsPackManager& packs, ZEODisjointSets parts, const unsigned char (&useOperand)[2],
                    ZEORawCollint& selection) const;
   void LayDownOnOperand(ZEOBody& result, int operand) const;

@@ -108,13 +108,15 @@ void ZEOQDPolyOperBodyJournal::LeaveOut(const ZEOPolyFace& source) {
 
 void ZEOQDPolyOperBodyJournal::AppendImageCellForIntactDomains(const ZEOListPtrZEODomain& domains) {
   if (_CellJournals.empty()) return;
-  const int highestDimension = _PolyBody && _PolyBody->GetNbVolumes() > 0 ? 3 : 2;
   for (const ZEODomain* domain : domains) {
-    for (ZEOCell* cell : domain->GetCells()) {
-      ZEOQDPolyOperCellJournal* journal = GetPolyOperCellJournal(*cell);
-      if (journal && cell->GetDimension() <= highestDimension) journal->AttachImageCell(*cell, _GlobalKey);
-    }
+    for (ZEOCell* cell : domain->GetCells()) AppendImageCell(*cell, *cell);
   }
+}
+
+void ZEOQDPolyOperBodyJournal::AppendImageCell(const ZEOCell& source, ZEOCell& image) {
+  const int highestDimension = _PolyBody && _PolyBody->GetNbVolumes() > 0 ? 3 : 2;
+  ZEOQDPolyOperCellJournal* journal = GetPolyOperCellJournal(source);
+  if (journal && image.GetDimension() <= highestDimension) journal->AttachImageCell(image, _GlobalKey);
 }
 
 void ZEOQDPolyOperBodyJournal::DetachAllImages() {

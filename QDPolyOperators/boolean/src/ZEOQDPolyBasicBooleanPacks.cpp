@@ -66,6 +66,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::BuildResultWithCellsPacks(const unsigned ch
     if (!useOperand[operand] || !journal) continue;
     ZEOListPtrZEODomain untouched;
     RetrieveUntouchedDomains(operand, untouched, nullptr, nullptr);
+    if (ConvertExactDomains(operand, untouched, working) < 0) return E_FAIL;
     for (ZEODomain* domain : untouched) packs.AppendDomain(*domain, {});
     journal->AppendImageCellForIntactDomains(untouched);
   }

@@ -12,6 +12,7 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 #include "ZEOQDPolyObjects/ZEOQDPolyTopoTools.h"
+#include "ZEOTopologicalObjects/ZEOTopJournalTools.h"
 #include "ZEOTopologicalObjects/ZEOTopTools.h"
 #include "conversion/ZEOQDPolyOperUtil.h"
 #include "framework/ZEOQDPolyCreateOperator.h"
@@ -20,6 +21,7 @@
 #include "framework/ZEOQDPolyRecord.h"
 #include "framework/ZEOQDPolySubOperator.h"
 #include "framework/ZEOQDPolyVariables.h"
+#include "public/ZEOConverterToPolyhedralBody.h"
 #include "public/ZEOQDPolyLayDownTopOper.h"
 #include "public/ZEOQDPolyWireOptimizerTopOper.h"
 
@@ -175,6 +177,10 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
     }
     removed.Append(behind);
   }
+  ZEOQDPolyWorkingObjects working;
+  for (const int operand : {0, 1}) {
+    if (ConvertExactDomains(operand, added[operand], working) < 0) return E_FAIL;
+  }
   ZEOListPtrZEODomain all = added[0];
   all.Append(added[1]);
   if (all.Size() + removed.Size() == 0) return S_FALSE;
@@ -199,6 +205,32 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
     journal->SetImageBody(result);
     journal->AppendImageCellForIntactDomains(added[operand]);
     if (removed.Size() > 0) journal->UpdateImageBody(result, cells.get());
+  }
+  return S_OK;
+}
+
+// Replaces domains of an exact operand by polyhedral copies, and records these as images of their cells. `working`
+// receives the body of the copies.
+HRESULT ZEOQDPolyBasicBooleanTopExt::ConvertExactDomains(int operand, ZEOListPtrZEODomain& domains,
+                                                         ZEOQDPolyWorkingObjects& working) {
+  if (domains.Size() == 0 || ZEOTopTools::IsAKVXPolyhedralTopology(_Operands[operand])) return S_OK;
+  ZEOBody* exact = working.Add(ZEOTopTools::CreateBodyWithTheSameTypeOf(*domains[1], &_PolyFactory));
+  for (ZEODomain* domain : domains) exact->AddDomain(*domain);
+  ZEOQDPolySubOperator conversion(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
+    return ZEOCreateConverterToPolyhedralBody(&_PolyFactory, topData, exact);
+  });
+  if (!conversion) return E_FAIL;
+  conversion->EnableCellTracker();
+  if (RunSubOperator(conversion, 90.0, 95.0) != S_OK) return E_FAIL;
+  const ZEORef origins(conversion->CreateCellTracker());
+  ZEOBody* converted = working.Add(conversion.TakeResult());
+  domains = converted->GetDomains();
+  for (const ZEODomain* domain : domains) {
+    for (ZEOCell* cell : domain->GetCells()) {
+      ZEOListPtrZEOCell sources;
+      origins->GetOrigins(cell, exact, converted, sources);
+      if (sources.Size() == 1) GetOperandJournal(operand)->AppendImageCell(*sources[1], *cell);
+    }
   }
   return S_OK;
 }

@@ -54,6 +54,8 @@ TEST_F(RelimitBody, KeepsASide) {
           *beside = MakeBody(factory, MakeBox({7, 0, 0}, {8, 1, 1}));
   ZEOBody *exactCube = MakeExactBody(factory, MakeBox({0, 0, 0}, {4, 4, 4})),
           *exactLarger = MakeExactBody(factory, MakeBox({1, -1, -1}, {9, 9, 9}));
+  ZEOBody* exactPair = MakeExactBody(factory, MakeBox({0, 0, 0}, {4, 4, 4}));
+  exactPair->AddDomain(*MakeExactBody(factory, MakeBox({6, 0, 0}, {7, 4, 4}))->GetDomain(1));
   ZEOBody* vertices = MakeLoneVertices(factory, {{0, 2, 2}, {1, 2, 2}, {2, 2, 2}, {3, 3, 3}});
   enum { Keep, Replace, Try };
   const struct {
@@ -99,6 +101,8 @@ TEST_F(RelimitBody, KeepsASide) {
       {"vertices by plane, one on it", vertices, MakePlane(1), Keep, 2, 2},
       {"vertices by volume, one on its skin", vertices, larger, Keep, 3, 1},
       {"exact volume by exact one", exactCube, exactLarger, Keep, 48, 16},
+      {"exact volumes, of which a shell cuts one", exactPair, MakeBody(factory, MakeWall(1, 20), Kind::Skin), Keep, 16,
+       64},
       {"exact volume by plane", exactCube, MakePlane(1), Keep, 16, 48},
       {"exact shell by plane", MakeExactBody(factory, MakeSquare(4), Kind::Skin), MakePlane(1), Keep, 4, 12},
       {"exact wire by exact volume", MakeExactWire(factory, {{0, 2, 2}, {3, 2, 2}}), exactLarger, Keep, 2, 1},
