@@ -67,6 +67,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);
   // Builds the result from untouched domains alone, if the algorithm left nothing.
   HRESULT RemoveUntouchedDomainsAndSetResult(short side);
+  // Leaves those domains of operand 1 in the list that lie on this side of a cutter that doesn't cut them.
+  HRESULT KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
 
   // Builds the result of a split from the selected cells. Parts of the split's result, and of the untouched domains of
   // the operands in use, are kept if they contain cells to keep. Parts end at the cut.
@@ -120,7 +122,6 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
 
  private:
   HRESULT RemoveUntouchedDomains(ZEOBody*& result, short side);
-  HRESULT KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
   HRESULT ConvertExactDomains(int operand, ZEOListPtrZEODomain& domains, ZEOQDPolyWorkingObjects& working);
   bool SelectPacks(const ZEOQDPolyCellsPackManager& packs, ZEODisjointSets parts, const unsigned char (&useOperand)[2],
                    ZEORawCollint& selection) const;

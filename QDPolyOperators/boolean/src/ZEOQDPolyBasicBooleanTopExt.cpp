@@ -214,6 +214,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, sh
 HRESULT ZEOQDPolyBasicBooleanTopExt::ConvertExactDomains(int operand, ZEOListPtrZEODomain& domains,
                                                          ZEOQDPolyWorkingObjects& working) {
   if (domains.Size() == 0 || ZEOTopTools::IsAKVXPolyhedralTopology(_Operands[operand])) return S_OK;
+  if (_Operands[operand]->IsInfinite()) return E_FAIL;  // the result would be infinite
   ZEOBody* exact = working.Add(ZEOTopTools::CreateBodyWithTheSameTypeOf(*domains[1], &_PolyFactory));
   for (ZEODomain* domain : domains) exact->AddDomain(*domain);
   ZEOQDPolySubOperator conversion(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {

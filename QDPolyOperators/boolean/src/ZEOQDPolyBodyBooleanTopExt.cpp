@@ -60,13 +60,17 @@ int ZEOQDPolyBodyBooleanTopExt::Combine() {
     if (!isBySurface) _Untouched[0] = _Untouched[1] = Untouched::Stay;
     return RemoveUntouchedDomainsAndSetResult(side) < 0 ? E_FAIL : GetResult() ? S_OK : ReportEmptyResult();
   }
-  // An infinite operand that misses the other one cuts nothing. But if it had to be kept, the result would be infinite.
-  const bool isFirstMissed = !first && _Kind._BooleanType == ZEOBoolIntersection && _Operands[0]->IsInfinite();
-  if (GetPendingError() || !(first || isFirstMissed) || !(second || isBySurface)) {
-    return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
+  // An infinite operand that misses the other one lies on one side of it. If that were kept, the result would be
+  // infinite.
+  if (!first && _Operands[0]->IsInfinite() && !GetPendingError()) {
+    ZEOListPtrZEODomain kept = _Operands[0]->GetDomains();
+    if (!isBySurface && _Kind._BooleanType == ZEOBoolIntersection) kept.RemoveAll();
+    if (isBySurface && KeepDomainsOnSide(kept, side) < 0) return E_FAIL;
+    if (kept.Size() == 0) return ReportEmptyResult();
   }
+  if (GetPendingError() || !first || !(second || isBySurface)) return Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
   ZEORef<ZEOPolyBody> polyResult;
-  if (first && second && RunPolyhedralBoolean(first, second, polyResult) < 0) return E_FAIL;
+  if (second && RunPolyhedralBoolean(first, second, polyResult) < 0) return E_FAIL;
   if (!polyResult && IsOnFastPath()) return E_FAIL;
   const HRESULT code = polyResult ? BuildAndSetResult(*polyResult, side) : RemoveUntouchedDomainsAndSetResult(side);
   if (code < 0) return E_FAIL;

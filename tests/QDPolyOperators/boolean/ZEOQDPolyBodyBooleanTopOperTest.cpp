@@ -177,6 +177,19 @@ TEST_F(Boolean, Clipping) {
   }
 }
 
+// A plane that misses a skin lies outside it as a whole.
+TEST_F(Boolean, ClippingInfinitePlanes) {
+  ZEOBody* skin = support::MakeBody(factory, support::MakeCube(2.0), support::Kind::Skin);
+  for (const double height : {0.0, 5.0}) {
+    ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane({0, 0, height}, ZEOMathK));
+    const ZEOBody* inside = Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), 1, plane, skin));
+    EXPECT_FALSE(error);
+    EXPECT_NEAR(inside ? support::GetTriangles(*inside).GetArea() : 0, height == 0 ? 4 : 0, 1e-9);
+    EXPECT_FALSE(Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), -1, plane, skin)));
+    EXPECT_TRUE(error);  // the result would be infinite
+  }
+}
+
 // Tiles that face the other way are separate shells, which share cells with the others.
 TEST_F(Boolean, TilesThatFaceDifferentWaysKeepCommonEdges) {
   const auto clip = [&](const std::set<int>& turnedTiles, const support::Triangles& box, short side) {
