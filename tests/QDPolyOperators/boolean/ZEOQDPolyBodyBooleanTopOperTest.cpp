@@ -12,6 +12,7 @@
 #include "support/OperatorTest.h"
 #include "support/Origins.h"
 #include "support/Row.h"
+#include "support/Walls.h"
 
 namespace {
 
@@ -147,6 +148,9 @@ TEST_F(Boolean, Clipping) {
       {"cube on ground", cube, ground, 8.0, 8.0},
       {"bar through six rooms", support::MakeBody(factory, support::MakeBox({0, 0.5, 0.5}, {6, 1, 1})),
        support::MakeBody(factory, rooms, support::Kind::Skin), 1.5, 0.0},
+      {"wall between two rooms, which goes on above them",
+       support::MakeBody(factory, support::MakeWalls({{1, 0}, {1, 2}}, 0, 3), support::Kind::Skin),
+       support::MakeBody(factory, rooms, support::Kind::Skin), 6.0, 2.0},
       {"plane through one of two skins that touch", skins, makePlane({0.5, 0, 0}, ZEOMathI), 40.0, 32.0},
       {"skins on plane", skins, makePlane({0, 0, 0}, ZEOMathK), 40.0, 40.0},
       {"plane on the first of two cubes", pair, makePlane({1, 0, 0}, ZEOMathI), 16.0, 8.0},

@@ -237,21 +237,22 @@ void CutSides::DivideSurface(int operand, int cutter) {
   for (const Cutter& leaf : _cutters.GetLeaves(cutter)) finder.AddCutter(CutByLeaf(operand, leaf, touched));
   UnionFind pieces = finder.Run();
   SetPieces(pieces, parts);
-  SetSidesOfCommon(IncludesSkin(_core, cutter));
+  SetSidesOfCommon(cutter);
   SetCuts(touched);
 }
 
 // Puts what lies on the cutter on side 1, unless everything beside it is there, too. A solid or half space includes its
-// skin, so what lies on it always has side 1.
-void CutSides::SetSidesOfCommon(bool includesSkin) {
+// skin, whatever is beside it.
+void CutSides::SetSidesOfCommon(int cutter) {
   std::map<int, bool> isAllFirst;  // by piece: everything beside it is on side 1
   for (const auto& [common, other] : _besideCommon) {
     const int piece = _piece[common], next = _piece[other];
-    if (piece != next) isAllFirst.try_emplace(piece, !includesSkin).first->second &= GetMainSide(next) != -1;
+    if (piece != next) isAllFirst.try_emplace(piece, true).first->second &= GetMainSide(next) != -1;
   }
   for (const int patch : _common) {
     const auto found = isAllFirst.find(_piece[patch]);
-    const bool isFirst = found == isAllFirst.end() || !found->second;
+    const bool isFirst =
+        IncludesSkin(_core, cutter) ? GetSideOnSkin(patch, cutter) > 0 : found == isAllFirst.end() || !found->second;
     _size[_piece[patch]] = {isFirst ? 1.0 : 0.0, isFirst ? 0.0 : 1.0};
   }
 }
@@ -319,6 +320,11 @@ int CutSides::GetSideBetweenSkins(int bar, const Cutter& cutter) const {
   }
   return side;
 }
+// Returns the side of a patch on the skin of a solid or half space: 1, unless it lies between skins that touch.
+int CutSides::GetSideOnSkin(int patch, int cutter) const {
+  const int betweenSkins = GetSideBetweenSkins(patch, cutter);
+  return betweenSkins != 0 ? betweenSkins : 1;
+}
 
 void CutSides::FindLumps(int operand) {
   const Operand& flat = _core.flat[operand];
@@ -374,7 +380,11 @@ BarCut CutSides::InspectBar(int bar, int operand, const Cutter& cutter) const {
   const MeetingLines& lines = _cutters.GetMeetingLines(operand, cutter);
   if (!lines.IsPassed(bar)) {
     const bool isMeeting = FindWire(_core, _core.bar[bar], cutter) != 0 || !_cutters.GetUsesOn(bar, cutter).empty();
-    return isMeeting ? FindCut(_core, bar, operand, cutter) : BarCut();
+    BarCut cut = isMeeting ? FindCut(_core, bar, operand, cutter) : BarCut();
+    if (IncludesSkin(_core, cutter.operand))
+      for (BarCut::Side& blade : cut.blades)
+        if (blade.isCommon) blade.side = GetSideOnSkin(blade.patch, cutter.operand);
+    return cut;
   }
   BarCut cut = GetUncut(bar, operand);
   if (const int sense = lines.GetSense(bar, operand < cutter))

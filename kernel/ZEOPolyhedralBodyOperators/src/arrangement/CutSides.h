@@ -39,7 +39,7 @@ int FindMeetingSense(const ZEOPolyArrangement::Core& core, int bar, const Cutter
 // its area. The larger part decides, and side 1 if both are equal. Cuts with the same piece on both sides don't count.
 // Surfaces on the cutter are on side 1, unless everything beside them is there, too. On solids and half spaces, they
 // always are. Volumes that no cut touches go with a neighbour. Where two solids or closed skins of the cutter touch,
-// both sides are inside.
+// both sides are inside, and so is what lies between them.
 class CutSides {
  public:
   CutSides(const ZEOPolyArrangement::Core& core, int operand, int cutter);
@@ -65,6 +65,7 @@ class CutSides {
   bool IsInside(const Patch& patch, int cutter) const;  // in the matter of the cutter on both sides
   int GetSideBetweenSkins(int patch, int cutter) const;
   int GetSideBetweenSkins(int bar, const Cutter& cutter) const;
+  int GetSideOnSkin(int patch, int cutter) const;
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
   static bool IsInsidePatch(const BarCut& cut);
@@ -72,7 +73,7 @@ class CutSides {
   BarCut InspectBar(int bar, int operand, const Cutter& cutter) const;
   void DivideSolid(int operand, int cutter);
   void SetPieces(UnionFind& pieces, UnionFind& parts);
-  void SetSidesOfCommon(bool includesSkin);
+  void SetSidesOfCommon(int cutter);
   void Count();
   void JoinOverWalls(const std::vector<Wall>& patches);
   void SetCuts(const std::vector<int>& touched);
