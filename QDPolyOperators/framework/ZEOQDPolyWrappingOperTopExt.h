@@ -4,6 +4,7 @@
 
 #include "QDPolyBasicOper/ZEOQDPolyOperTopExt.h"
 #include "QDPolyBodyServices/ZEOQDPolyBodyPart.h"
+#include "QDPolyBodyServices/ZEOQDPolyOperCellJournal.h"
 #include "framework/ZEOQDPolyWrappingNaryObserver.h"
 
 class ZEOQDPolyBodyAdapter;
@@ -155,6 +156,8 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   std::unique_ptr<ZEOQDPolyOperBodyJournal> CreateOperandJournal(ZEOBody& body, ZEOPolyBody* polyBody,
                                                                  unsigned char deletionReporting,
                                                                  unsigned char modificationMode) const;
+  // Returns what becomes of a cell of the operand that is cut if it is one of the selected cells.
+  ZEOQDPolyCellJournalExpectation GetExpectation(const ZEOCell& cell) const;
   // Runs an adapter on the body, and returns it for its pairs of cells. Returns null if it gives no image.
   std::unique_ptr<ZEOQDPolyBodyAdapter> RunAdapter(ZEOBody& body, ZEORef<ZEOPolyBody>& image) const;
   template <class CutOff>

@@ -204,6 +204,11 @@ void ZEOQDPolyWrappingOperTopExt::FollowUntouchedBody(ZEOBody& body, unsigned ch
   _Observer.AppendOperandData(std::move(operand));
 }
 
+ZEOQDPolyCellJournalExpectation ZEOQDPolyWrappingOperTopExt::GetExpectation(const ZEOCell& cell) const {
+  if (_SetOfFirstSelectedCells.Contains(&cell)) return ZEOQDPolyExpectRemove;
+  return _SetOfSecondSelectedCells.Contains(&cell) ? ZEOQDPolyExpectKeep : ZEOQDPolyExpectNothing;
+}
+
 unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, unsigned char deletionReporting,
                                                                  unsigned char modificationMode, ZEOPolyBody*& polyBody,
                                                                  ZEOQDPolyOperBodyJournal*& journal,
@@ -224,12 +229,10 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperand(ZEOBody& body, 
       operand->AppendFurtherPolyCell(*source, *it.GetImage());
       continue;
     }
-    auto expectation = ZEOQDPolyExpectNothing;
-    if (deletionReporting && _SetOfSecondSelectedCells.Contains(source)) expectation = ZEOQDPolyExpectKeep;
-    if (deletionReporting && _SetOfFirstSelectedCells.Contains(source)) expectation = ZEOQDPolyExpectRemove;
     short orientation;
     it.GetImageOrientationVsSource(orientation);
-    operand->AppendCellToFollow(*source, it.GetImage(), orientation, expectation);
+    operand->AppendCellToFollow(*source, it.GetImage(), orientation,
+                                deletionReporting ? GetExpectation(*source) : ZEOQDPolyExpectNothing);
     if (fullCells && it.IsAFullCell()) fullCells->Append(source);
   }
   return AppendOperand(std::move(operand), polyBody, journal);
@@ -279,7 +282,9 @@ unsigned int ZEOQDPolyWrappingOperTopExt::PreparePolyBodyOperandFromCxBody(ZEOBo
   for (ZEOQDPolyBodyPrivateAdapter::Iterator it(*adapter, -1); !it.End(); ++it) {
     ZEOListPtrZEOCell sources;
     origins->GetOrigins(it.GetSource(), &body, tessellated, sources);
-    if (sources.Size() == 1 && it.GetImage()) operand->AppendCellToFollow(*sources[1], it.GetImage());
+    if (sources.Size() != 1 || !it.GetImage()) continue;
+    operand->AppendCellToFollow(*sources[1], it.GetImage(), 2,
+                                deletionReporting ? GetExpectation(*sources[1]) : ZEOQDPolyExpectNothing);
   }
   return AppendOperand(std::move(operand), polyBody, journal);
 }

@@ -5,6 +5,7 @@
 #include "ZEOQDModelInterfaces/ZEOTopOpInError.h"
 #include "public/ZEOQDPolyMassProperties3DGeoOper.h"
 #include "public/ZEOQDPolyPartitioningTopOper.h"
+#include "support/ExactBodies.h"
 #include "support/OperatorTest.h"
 #include "support/Origins.h"
 #include "support/Row.h"
@@ -159,6 +160,21 @@ TEST_F(SplitVolume, CutsTheCellsThatAreGiven) {
   const ZEOBody* result = Run(oper);
   ASSERT_TRUE(result);
   EXPECT_EQ(result->GetCells(3).Size(), 4);
+}
+
+TEST_F(SplitVolume, KeepsThePieceWithASelectedFace) {
+  const Triangles bar = MakeBox({0, 0, 0}, {4, 2, 2});
+  for (ZEOBody* body : {MakeBody(factory, bar), MakeExactBody(factory, bar)}) {
+    ZEOListPtrZEOCell none, selected;
+    for (ZEOCell* face : body->GetCells(2)) {
+      ZEOMathBox box;
+      face->GetBoundingBox(box);
+      if (box.GetHigh().GetX() < 1) selected.Append(face);
+    }
+    auto* oper = ZEOCreatePolySplitVolumeTopOper(factory.Get(), NewTopData(), body, MakeWall(1), ZEOSplitBothSides);
+    oper->SetSelectedCells(none, selected);
+    EXPECT_NEAR(GetVolume(Run(oper)), 4, 1e-9);
+  }
 }
 
 // The neighbour of the cut volume stays whole, whichever side is kept.
