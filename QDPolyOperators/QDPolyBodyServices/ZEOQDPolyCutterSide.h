@@ -88,16 +88,17 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
     mutable ZEOBoxTree _Tree;
     mutable int _NbQuestions = 0;
   };
-  static std::vector<Elements::Element> GetTriangles(const ZEOBody& body);
+  static std::vector<Elements::Element> GetTriangles(const ZEOListPtrZEODomain& skins);
   static void AddTriangles(const ZEOFace& face, int orientation, std::vector<Elements::Element>& triangles);
   static std::vector<Elements::Element> GetBars(const ZEOBody& body);
   double FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place, ZEOMathVector& direction) const;
 
   std::optional<ZEOMathPlane> _Plane;
   Elements _Cutter, _Support;
+  Elements _OpenShells;  // of the cutter, whose closed skins are in _Cutter
   bool _IsOnSupport = false;
   double _Resolution;
-  mutable std::optional<ZEOQDPolyDomainNesting> _Skins;  // one for each shell, unless one is open
+  mutable ZEOQDPolyDomainNesting _ClosedSkins{_Resolution};
 };
 
 // Returns the points along consecutive edges in these orientations, each once. Exact edges get enough points to show

@@ -33,16 +33,17 @@ ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOS
       _Resolution(resolution > 0.0 ? resolution : cutter.GetContainer()->GetTolerance().GetResolution()) {
   if (support) {
     _Cutter.Set(GetBars(cutter));
-    _Support.Set(GetTriangles(*support));
+    _Support.Set(GetTriangles(GetSkins(*support)));
     return;
   }
-  _Cutter.Set(GetTriangles(cutter));
-  const auto isOpen = [](const ZEODomain* domain) {
-    return domain->GetDimension() == 2 && !static_cast<const ZEOShell*>(domain)->IsClosed();
-  };
-  if (std::ranges::any_of(cutter.GetDomains(), isOpen)) return;
-  _Skins.emplace(_Resolution);
-  for (const ZEODomain* shell : GetSkins(cutter)) _Skins->AddDomain(*shell);
+  ZEOListPtrZEODomain closed, open;
+  for (ZEODomain* skin : GetSkins(cutter)) {
+    const bool isFree = skin->GetLocation() == ZEOLocationInBody;  // the shells of volumes are closed
+    (isFree && !static_cast<const ZEOShell*>(skin)->IsClosed() ? open : closed).Append(skin);
+  }
+  _Cutter.Set(GetTriangles(closed));
+  _OpenShells.Set(GetTriangles(open));
+  for (const ZEODomain* skin : closed) _ClosedSkins.AddDomain(*skin);
 }
 
 ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(const ZEOFace& face, short orientation)
@@ -125,19 +126,28 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
 // ---------------------------------------------------------------------------------------------------------------------
 // The nearest element
 
-// Where closed skins touch, the normals of both cancel each other, and with rounded coordinates the nearest triangle may
-// belong to the wrong one. So the skins around the point tell the side. If they face opposite ways, the smallest decides.
+// Where closed skins touch, the normals of both cancel each other, and with rounded coordinates the nearest triangle
+// may belong to the wrong one. So the skins around the point tell the side. If they face opposite ways, the smallest
+// decides.
 double ZEOQDPolyCutterSide::FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place,
                                         ZEOMathVector& direction) const {
   const double distance = _Cutter.FindNearest(point, place, direction);
-  if (!_Skins || distance <= _Resolution) return distance;
+  ZEOMathPoint onOpenShell;
+  ZEOMathVector normal;
+  const double toOpenShell = _OpenShells.FindNearest(point, onOpenShell, normal);
+  if (toOpenShell < distance) {
+    place = onOpenShell;
+    direction = normal;
+    return toOpenShell;
+  }
+  if (distance <= _Resolution) return distance;
   int nbWindings = 0, ofSmallest = 0;
   double smallest = HUGE_VAL;
-  for (int skin = 0; skin < _Skins->GetNbSkins(); ++skin) {
-    const int ofSkin = _Skins->GetBox(skin).IsContaining(point, 0.0) ? _Skins->GetNbWindings(skin, point) : 0;
+  for (int skin = 0; skin < _ClosedSkins.GetNbSkins(); ++skin) {
+    const int ofSkin = _ClosedSkins.GetBox(skin).IsContaining(point, 0.0) ? _ClosedSkins.GetNbWindings(skin, point) : 0;
     if (ofSkin == 0) continue;
     nbWindings += ofSkin;
-    const double volume = std::fabs(_Skins->GetVolume({{skin, 1}}));
+    const double volume = std::fabs(_ClosedSkins.GetVolume({{skin, 1}}));
     if (volume < smallest) ofSmallest = ofSkin;
     smallest = std::min(smallest, volume);
   }
@@ -211,9 +221,9 @@ double ZEOQDPolyCutterSide::Elements::FindNearest(const ZEOMathPoint& point, ZEO
 // Elements of bodies
 
 // The triangles face in the direction of the oriented normals.
-auto ZEOQDPolyCutterSide::GetTriangles(const ZEOBody& body) -> std::vector<Elements::Element> {
+auto ZEOQDPolyCutterSide::GetTriangles(const ZEOListPtrZEODomain& skins) -> std::vector<Elements::Element> {
   std::vector<Elements::Element> triangles;
-  for (const ZEODomain* skin : GetSkins(body)) {
+  for (const ZEODomain* skin : skins) {
     for (const auto& [face, orientation] : skin->GetOrientedCells()) {
       AddTriangles(static_cast<const ZEOFace&>(*face), orientation, triangles);
     }

@@ -31,8 +31,8 @@ TEST(ZEOQDPolyCutterSide, TellsTheInsideOfVolumes) {
   }
   for (const Triangles& shape : {MakeCube(4), MakeTorus(3, 1, 9, 5), spike, boxes, rounded}) {
     const ZEOQDPolyCutterSide sides(*MakeBody(factory, shape), nullptr, *configuration);
-    // A larger skin far away faces the other way.
-    const Triangles other = MakeBox({30, -9, -9}, {50, 9, 9});
+    // Of two other skins far away, a larger one faces the other way, and one is open.
+    const Triangles other = MakeBox({30, -9, -9}, {50, 9, 9}).Append(MakeSquare(4).Move(60, 0, 0));
     ZEOBody* skins = MakeBody(factory, Triangles(shape).Invert().Append(other), Kind::Skin);
     const ZEOQDPolyCutterSide outward(*skins, nullptr, *configuration);
     const ZEORef<ZEOPolyBody> body = MakePolyBody(shape);
