@@ -10,6 +10,7 @@
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
 #include "ZEOPolygonalTools/ZEOPolyArrangement2D.h"
+#include "ZEOPolygonalTools/ZEOPolyIterators2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonObserver2D.h"
 #include "ZEOPolygonalTools/ZEOPolyPolygonTools2D.h"
@@ -27,12 +28,24 @@ ZEOPolyCell* GetCell(const Element* element) {
   return static_cast<ZEOPolyCell*>(Poly::GetAttribute(element));
 }
 
-// Keeps the lower cell where two points are merged.
+// Keeps the lower cell where two points are merged. Also follows the lines whose weight is 0 from the start: the body
+// only touches the plane there, or has a face in it.
 class CellKeeper : public ZEOPolyPolygonObserver2D {
  public:
+  explicit CellKeeper(ZEOPolyPolygon2D& polygon) {
+    for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
+      if (bar.weight == 0) _touching.Insert(&bar);
+    }
+  }
+  bool IsTouching(const ZEOPolyBar2D& bar) const { return _touching.Contains(&bar); }
+
   HRESULT PrepareToMergeVertices(ZEOPolyVertex2D* kept, ZEOPolyVertex2D* merged) override { return Keep(kept, merged); }
-  HRESULT PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) override { return Keep(kept, merged); }
+  HRESULT PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) override {
+    if (IsTouching(*merged)) _touching.Insert(kept);
+    return Keep(kept, merged);
+  }
   HRESULT ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex, ZEOPolyBar2D* newBar) override {
+    if (IsTouching(*bar)) _touching.Insert(newBar);
     Poly::SetAttribute(newBar, GetCell(bar));
     if (!GetCell(vertex)) Poly::SetAttribute(vertex, GetCell(bar));
     return S_OK;
@@ -44,6 +57,8 @@ class CellKeeper : public ZEOPolyPolygonObserver2D {
     if (GetCell(merged)->GetDimension() < GetCell(kept)->GetDimension()) Poly::SetAttribute(kept, GetCell(merged));
     return S_OK;
   }
+
+  ZEOSetOfPtr _touching;
 };
 
 // Cuts triangles with the plane. Each triangle that extends out of the plane gives one bar: across the triangle, or
@@ -156,7 +171,20 @@ class Cutter {
       if (isLow(from) != isLow(to)) (isLow(to) ? down : up) = GetPlace(from, to);
       if (ZEOPolyEdge* edge = GetEdgeInPlane(from, to)) cell = edge;
     }
-    if (down != up) AddBar(*down, *up, *cell);
+    if (down == up) return;
+    // Where the plane only touches the surface along a line, the triangles on both sides of it cancel each other.
+    if (ZEOPolyBar2D* opposite = FindDirectedBar(*up, *down)) {
+      Poly::SetWeight(opposite, 0);
+    } else {
+      AddBar(*down, *up, *cell);
+    }
+  }
+
+  static ZEOPolyBar2D* FindDirectedBar(const ZEOPolyVertex2D& start, const ZEOPolyVertex2D& end) {
+    ZEOPolyVertexBarIter2D bars(&start);
+    ZEOPolyBar2D* bar = bars.Next();
+    while (bar && (bar->weight == 0 || bar->GetStart() != &start || bar->GetEnd() != &end)) bar = bars.Next();
+    return bar;
   }
 
   // Adds the edges of a triangle in the plane. Their direction is unknown, so their weight is 0.
@@ -234,10 +262,10 @@ class Cutter {
 
 // Where matter or a gap is narrower than the tolerance, the lines of both its faces are merged into one. Removes these
 // lines, except for those between two solids that touch.
-HRESULT RemoveSlivers(const ZEOPolyArrangement2D& arrangement, ZEOPolyPolygon2D& polygon) {
+HRESULT RemoveSlivers(const ZEOPolyArrangement2D& arrangement, const CellKeeper& keeper, ZEOPolyPolygon2D& polygon) {
   std::vector<ZEOPolyBar2D*> merged;
   for (ZEOPolyBar2D& bar : polygon.GetBars()) {
-    if (bar.weight == 0 && GetCell(&bar)->GetDimension() == 2) merged.push_back(&bar);
+    if (bar.weight == 0 && !keeper.IsTouching(bar)) merged.push_back(&bar);
   }
   // Open shells don't enclose anything.
   if (merged.empty() || arrangement.BuildFaces(polygon) != S_OK) return S_OK;
@@ -261,12 +289,12 @@ HRESULT ZEOPolyBodyPlanarSectionOper::Run(const ZEOMathPlane& plane, ZEOPolyPoly
 
   ZEOPolyPolygonOverlayOptions2D options;
   options.SetOverlayingTolerance(_tolerance);
-  CellKeeper keeper;
+  CellKeeper keeper(polygon);
   polygon.RegisterObserver(&keeper);
   const ZEOPolyArrangement2D arrangement(options);
   HRESULT result = arrangement.Run(polygon);
   polygon.UnregisterObserver(&keeper);
-  if (result >= 0) result = RemoveSlivers(arrangement, polygon);
+  if (result >= 0) result = RemoveSlivers(arrangement, keeper, polygon);
   if (result < 0) return result;
   result = S_FALSE;
   for (ZEOPolyBar2D& bar : polygon.GetBars()) {

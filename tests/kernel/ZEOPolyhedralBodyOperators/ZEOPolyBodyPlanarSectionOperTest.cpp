@@ -48,6 +48,7 @@ TEST(ZEOPolyBodyPlanarSectionOper, KeepsMatterOnTheLeft) {
   const Triangles cube = MakeCube(2);
   const Triangles shell = MakeCube(4).Append(MakeCube(2).Invert());
   const Triangles roof = MakeCube(std::numbers::sqrt2).Turn(ZEOMathI, std::numbers::pi / 4);  // from z = -1 to z = 1
+  const Triangles barrel = MakeCylinder(1, 3, 8).Turn(ZEOMathI, std::numbers::pi / 2);
   const Triangles wedge = MakePrism({{10, 0, 0}, {10, 5, 0}, {1, 0.0005, 0}, {0, 0, 0}}, 2);
   const Triangles slit =
       MakePrism({{4, 2, 0}, {10, 2.0005, 0}, {10, 5, 0}, {0, 5, 0}, {0, 0, 0}, {10, 0, 0}, {10, 2, 0}}, 2);
@@ -64,6 +65,7 @@ TEST(ZEOPolyBodyPlanarSectionOper, KeepsMatterOnTheLeft) {
       {"with a void", shell, 0, 12, 24},
       {"in the top of the void", shell, 1, 12, 24},
       {"an edge touches from below", roof, 1, 0, std::numbers::sqrt2},
+      {"a round side touches from below", barrel, 1, 0, 3},
       {"through edges", roof, 0, 2 * std::numbers::sqrt2, 4 + 2 * std::numbers::sqrt2},
       {"the tip is thinner than the tolerance", wedge, 1, 22.5, 14 + std::hypot(9, 5)},
       {"with a slit narrower than the tolerance", slit, 1, 50, 30},
