@@ -293,6 +293,32 @@ TEST(HardBooleans, CutABeamIntoSlicesOfFewPieces) {
   EXPECT_LT(arrangement.GetNbVertices(), 40 * count);
 }
 
+// Fins stand on a floor around a common line, and end at different heights there. A plate cuts all of them at one point
+// of this line.
+TEST(HardBooleans, CutFinsOfManyHeightsOnce) {
+  constexpr int count = 300;
+  Triangles fins;
+  fins.AddPoint({0, 0, -1});
+  for (int i = 0; i < count; ++i) {
+    const double angle = 2 * M_PI * i / count, x = 10 * std::cos(angle), y = 10 * std::sin(angle);
+    const double top = 1 + 0.5 * std::fabs(std::cos(3.0 * i));
+    for (const ZEOMathPoint& point : {ZEOMathPoint(x, y, -1), {x, y, top}, {0, 0, top}}) fins.AddPoint(point);
+  }
+  for (int i = 0; i < count; ++i) {
+    const int corner = 3 * i + 1;
+    fins.AddTriangle(0, corner, 3 * ((i + 1) % count) + 1, count);
+    fins.AddQuad(0, corner, corner + 1, corner + 2, i);
+  }
+  Triangles plate = support::MakeSquare(60).Move(-31, -25, 0.1);
+  const Body one = MakePolyBody(fins.Turn({1, 2, 3}, 0.7), support::Kind::Skin),
+             two = MakePolyBody(plate.Turn({1, 2, 3}, 0.7), support::Kind::Skin);
+  ZEOPolyArrangement arrangement((ZEOPolyBodyOverlayOptions()));
+  arrangement.AddOperand(*one);
+  arrangement.AddOperand(*two);
+  ASSERT_EQ(arrangement.MakeRegions(), S_OK);
+  EXPECT_EQ(arrangement.GetNbPatches(), 3 * count + 1);  // floor, lower and upper fins, and the plate
+}
+
 // Each needle of the one cap would cross most needles of the other.
 TEST(HardBooleans, CutFansThatLieOnEachOtherIntoFewPieces) {
   constexpr int count = 400;

@@ -57,6 +57,29 @@
 //  - a hinge is a line on which many sheets end without having vertices in common there;
 //  - an area is a part of a divided element between fixed bars, which the Divider fills with triangles (a constrained
 //    Delaunay triangulation).
+//
+// Many triangles in one place would all meet each other there. What spares this depends on what they have in common.
+// The times are those of the test, without it and with it:
+//
+//   what lies there                             spared by      seconds     test
+//   triangles with a common vertex, as in the   hubs           47    0.07  BoxTree.SparesPairsAroundAHub
+//   cap of a cylinder
+//   triangles with a common bar: the hub trees  books          1.1   0.01  ZEOPolyMeetingFinder.
+//   of its ends don't separate them                                        TellsNeighboursAroundAnAxis
+//   the same once the bar was divided: they     spines         27    0.5   BoxTree.SparesPairsAlongALineOfBars
+//   have only some of its vertices in common
+//   triangles that end on one line in           hinges         3     0.08  HardBooleans.CutFinsOfManyHeightsOnce
+//   different places, without common vertices
+//   a flat fan on another one, whose needles    fans           3.8   0.3   HardBooleans.
+//   cross                                                                  CutFansThatLieOnEachOtherIntoFewPieces
+//   a bar with many points, from which needles  SparePlaces    0.4   0.03  HardBooleans.CutABeamIntoSlicesOfFewPieces
+//   would lead to the opposite corner
+//
+// HubTreeMaker makes the trees of hubs, books and spines. A cut through a bar with many triangles only needs books.
+// Spines save time once the divided body is checked or cut again.
+//
+// Quadrangles are no such place, but save much, too: both their triangles are cut as one, so that lines get no point on
+// the diagonal. In a plate with square holes, a cut makes half as many vertices then.
 namespace Arrangement {
 
 // Steps 2 and 3: makes the band conforming, once it is selected. Returns false if `mayGoOn`, which is called between

@@ -51,6 +51,34 @@ bool IsDoubtful(const Core& core, int bar, const Cutter& one, const Cutter& two)
 }
 
 // The unreliable bars as a graph, whose nodes are their vertices. Lines are closed by finding paths in it.
+//
+// Example: a square pin stands through a plate. One of its sides has a ledge that lies in the surface of the plate and
+// is narrower than Limits::NarrowArea:
+//
+//   a-----------b   the ledge
+//   d-----------c   from here on, the pin continues below the plate
+//   |           |
+//   +-----------+
+//
+// At the other three sides of the pin, the triangles are reliable: the line arrives at c and leaves at d. The triangles
+// around the ledge would lead it over a and b, as around a wide area. But in a narrow one, it takes the shortest path.
+//
+//   step              what it decides                                            in the example
+//   FindCommonAreas   which patches lie on both operands, connected to areas     the ledge is one
+//   FindBars          which bars are links of the graph: those with unreliable   the four bars around the ledge
+//                     triangles, and those around narrow areas. Links along
+//                     which a line divides nothing count as ten times as long
+//   FindShortBars-    also the bars over which a wire continues that aren't      none
+//   OfWires           its own
+//   MakeGraph         the first direction of the line at each link, where its    0: the links are around an area
+//                     triangles show one
+//   CountLines        for each node, `flow`: the lines that arrive, less those   1 at c, -1 at d, 0 at a and b
+//                     that leave; `isEnd`: whether lines may end there
+//   JoinNodes         which links are connected, also through areas, and         the ledge is passed
+//                     whether a line reaches them along reliable bars
+//   ConnectLines      the direction at the links that lines reach, by the        the line runs from c to d
+//                     shortest paths that bring `flow` to 0
+//   DecideOtherBars   the direction at all other links                           none
 class MeetingLines::Finder {
  public:
   Finder(const Core& core, const Cutter& one, const Cutter& two, MeetingLines& lines)

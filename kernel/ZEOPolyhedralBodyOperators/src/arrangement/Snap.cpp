@@ -29,6 +29,35 @@ BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
 
 // One pass of snapping: finds all that divides bars and triangles, divides them, and moves vertices to what they are
 // near.
+//
+// Of two things that are near each other, one stays where it is, and the other comes to it. Mostly the one in the lower
+// group stays, or within a group the one with the lower vertices: it is called the lower one here. Groups count in the
+// order of the operands. The exceptions keep flat surfaces flat. Tests that fail without them are numbered below.
+//
+//   near each other    stays where it is                                                    decided by
+//   two vertices       the lower one                                                        JoinVertices, before
+//   two bars that      the lower one: the new common vertex lies on it                      GetPassingPlace
+//   pass each other    the upper one, if it passes better through the planes of the         GetPassingPlace   (1)
+//                      faces around the lower one
+//                      both, without a common vertex, if one lies inside a flat surface     StaysApart        (2)
+//                      and the other leads away from it
+//   new vertices       the older one                                                        JoinNewVertices
+//   on one bar         the newer one, if only the older one can move there without          JoinNewVertices   (2)
+//                      bending anything
+//   a vertex           the lower one: the vertex moves, or the bar is divided at it         IsLower
+//   and a bar          the bar, in one group, if the vertex moves without bending anything  StaysInPlanes     (3)
+//                      the vertex, if the bar lies inside a flat surface with it, and the   StaysInSurface    (2)
+//                      move would bend something else
+//   a vertex and       the lower one                                                        IsLower
+//   a triangle
+//
+//   (1) HardBooleans.LeaveCornersInTheirPlaces  (2) ZEOPolyArrangement.DiagonalsOfFlatFacesBendNoEdges
+//   (3) Healing.LeavesFlatWallsFlat
+//
+// Example: a wall ends just above a floor. If the floor is the first operand, the corners of the wall move onto it. If
+// the wall is, the floor is bent up to these corners. But where the edge of the wall passes a diagonal of the floor,
+// the edge comes down to it in both cases: the diagonal passes through the wall, while the edge only runs along the
+// floor.
 class Snapper {
  public:
   Snapper(Band& band, std::span<const Operand> operands)
