@@ -6,6 +6,7 @@
 #include "public/ZEOQDPolyCompatibleTopOper.h"
 #include "support/OperatorTest.h"
 #include "support/Origins.h"
+#include "support/Tool.h"
 #include "support/Walls.h"
 
 namespace {
@@ -91,6 +92,16 @@ TEST_F(TrimShells, SkinsThatStandOnTheSheet) {
       EXPECT_NEAR(result ? GetTriangles(*result).GetArea() : 0, area, 1e-6);
     }
   }
+}
+
+// The walls below a ramp end at the height of its lower edge, so some of their triangles have two corners in one place.
+TEST_F(TrimShells, CutsOffTheTopOfARamp) {
+  const Tool tool{{{4, 2, 7}, {10, 2, 13}, {10, 8, 13}, {4, 8, 7}}};
+  ZEOBody* block = MakeBody(factory, MakeBox({0, 0, 0}, {10, 10, 10}), Kind::Skin);
+  ZEOBody* ramp = MakeBody(factory, tool.MakeCup(7), Kind::Skin);
+  const ZEOBody* result = Run(ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), block, ramp, -1, -1));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), 45 + 18 * std::numbers::sqrt2, 1e-6);
 }
 
 // Boxes in a square, and tiles that end under their walls. Of nine boxes, the middle one has neighbours on all sides.

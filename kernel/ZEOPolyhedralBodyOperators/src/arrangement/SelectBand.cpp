@@ -208,6 +208,21 @@ bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected
   return true;
 }
 
+// Adds the triangles with two corners in one place. The band merges these corners, and only it can drop what is left of
+// the triangle.
+void AddDegenerateTriangles(const Operand& operand, RawVector<int>& selected) {
+  if (selected.empty()) return;
+  const RawVector<int> degenerate = Select(operand.nbTriangles, LongBlock, [&](int i) {
+    const auto [a, b, c] = operand.corner[i];
+    const ZEOMathPoint* position = operand.position;
+    return c >= 0 && (position[a] == position[b] || position[b] == position[c] || position[c] == position[a]);
+  });
+  if (degenerate.empty()) return;
+  selected.insert(selected.end(), degenerate.begin(), degenerate.end());
+  std::ranges::sort(selected);
+  RemoveRepeats(selected);
+}
+
 void SelectTriangles(std::span<const Operand> operands, double margin, Band& band, Selection& selection) {
   std::vector<ZEOMathBox> boxes;
   std::vector<GroupedElements> lists;
@@ -223,6 +238,7 @@ void SelectTriangles(std::span<const Operand> operands, double margin, Band& ban
   for (int k = 0; k < count; ++k) {
     if (operands[k].isCutByItself) selection.triangles[k] = CountUpTo(operands[k].nbTriangles);
     band.hasContacts.push_back(!operands[k].isCutByItself && AddContacts(operands[k], margin, selection.triangles[k]));
+    AddDegenerateTriangles(operands[k], selection.triangles[k]);
   }
 }
 
