@@ -6,10 +6,11 @@
 class ZEOMathPlane;
 class ZEOQDPolyFillWireTopExt;
 
-// Fills one closed wire with planar faces, except for the holes that inner wires bound. For several closed wires, such
-// as those of a section, use ZEOQDPolyShellFromClosedWireTopOper. Open wires are closed by a straight edge. If a wire
-// isn't planar, the face bends between its corners: the outline of a metal strip gives that strip, with parallel folds.
-// The normals point to the side from which the outer wire runs counter-clockwise.
+// Fills one closed wire with planar faces, except for the holes that inner wires bound. For several closed wires, use
+// ZEOQDPolyShellFromClosedWireTopOper; for the section of a solid, see ZEOQDPolyBodyIntersectTopOper. Open wires are
+// closed by a straight edge. If a wire isn't planar, the face bends between its corners: the outline of a metal strip
+// gives that strip, with parallel folds. The normals point to the side from which the outer wire runs
+// counter-clockwise.
 class ZEO_OPERATORS_API ZEOQDPolyFillWireTopOper : public ZEOQDPolyTopOperator {
   ZEO_POLY_OPERATOR(ZEOQDPolyFillWireTopOper, ZEOQDPolyTopOperator, ZEOQDPolyFillWireTopExt)
 
