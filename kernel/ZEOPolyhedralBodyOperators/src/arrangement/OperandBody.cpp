@@ -115,7 +115,7 @@ void OperandBody::SetVolumes() {
 }
 
 // Groups the faces into lumps, which are connected over edges. Faces of different volumes may have edges in common
-// where they only touch.
+// where they only touch. In a part of a body, faces of one volume may be connected by others that are missing.
 void OperandBody::FindLumps() {
   flat.isSurface = !isSolid;
   if (face.size() < 2) return;
@@ -130,7 +130,8 @@ void OperandBody::FindLumps() {
       const auto [front, behind] = flat.cell[bodyEdge.lump].volume;
       for (const int volume : {front, behind}) {
         if (volume == 0 && front != behind) continue;  // the space around solids connects nothing
-        if (last[volume].first == &bodyEdge) joined.Join(last[volume].second, bodyEdge.lump);
+        const bool areConnected = flat.isPart ? last[volume].first != nullptr : last[volume].first == &bodyEdge;
+        if (areConnected) joined.Join(last[volume].second, bodyEdge.lump);
         last[volume] = {&bodyEdge, bodyEdge.lump};
       }
     }
