@@ -17,6 +17,7 @@
 #include "public/ZEOQDPolySplitShellTopOper.h"
 #include "public/ZEOQDPolySplitVolumeTopOper.h"
 #include "support/OperatorTest.h"
+#include "support/Traces.h"
 
 using namespace support;
 
@@ -279,6 +280,18 @@ TEST_F(PartsOfOperands, DrillHolesOneAfterTheOther) {
     ASSERT_EQ(nbLoops, 6 + 4 * (hole + 1));
   }
   EXPECT_NEAR(GetTriangles(*plate).GetVolume(), block.GetVolume() - NbHoles * drill.GetVolume() / 2, 1e-3);
+}
+
+// Some of the faces that are taken only meet in vertices. The missing faces connect them.
+TEST_F(PartsOfOperands, NeedOneRun) {
+  const Triangles cube = MakeTiledCube(10, 10, 1);
+  ZEOBody *body = MakeBody(factory, cube),
+          *tool = MakeBody(factory, Triangles(cube).Turn({1, 2, 3}, 0.5).Move(3, 2, 1));
+  for (ZEOBody* operand : {body, tool}) ZEOQDPolyTopoTools::SetBodyGeoLabel(*operand, 1);
+  const Traces traces;
+  EXPECT_TRUE(Run(ZEOCreatePolyBooleanTopOper(factory.Get(), NewTopData(), ZEOBoolUnion, body, tool)));
+  EXPECT_THAT(traces.GetText(), testing::HasSubstr("of 600 faces"));
+  EXPECT_THAT(traces.GetText(), testing::Not(testing::HasSubstr("takes all")));
 }
 
 TEST_F(PartsOfOperands, ShowProgress) {

@@ -1110,27 +1110,55 @@ TEST_F(SweepDraft, ClosesVolumesBehindANotch) {
   }
 }
 
-// Here, the closing strip would cross the other strips if it followed the wire between them.
+// Here, strips would cross others if they followed the wire between them: the closing strip, and in the second volume
+// one that leads back.
 TEST_F(SweepDraft, ClosesVolumesStraightWhereShortBarsAreGone) {
-  auto* oper = Create(MakeLegs({{4.76, 1.26, 0},
-                                {4.39, 2.32, 0},
-                                {3.70, 2.89, 0},
-                                {2.88, 2.83, 0},
-                                {1.63, 2.33, 0},
-                                {1.19, 2.18, 0},
-                                {0.90, 0.97, 0},
-                                {0.55, 0.63, 0},
-                                {-0.36, 0.36, 0},
-                                {-1.44, 0.12, 0},
-                                {4.76, 1.26, 0}}));
-  oper->SetRoundedMode(0);
-  oper->SetGlobalProfile({-0.333, 0.802}, {0.973, 1.046});
-  oper->EnableVolumeClosure();
-  ZEOBody* result = Run(oper);
-  ASSERT_TRUE(result);
-  EXPECT_EQ(GetBorder(*result).Size(), 0);
-  EXPECT_NEAR(GetVolume(*result), 7.8530, 1e-4);
-  EXPECT_FALSE(IsJournalWrong(*result));
+  const struct {
+    Points guide;
+    int roundedMode;
+    ZEORawColldouble angles, lengths;
+    double volume, precision;
+  } cases[] = {{{{4.76, 1.26, 0},
+                 {4.39, 2.32, 0},
+                 {3.70, 2.89, 0},
+                 {2.88, 2.83, 0},
+                 {1.63, 2.33, 0},
+                 {1.19, 2.18, 0},
+                 {0.90, 0.97, 0},
+                 {0.55, 0.63, 0},
+                 {-0.36, 0.36, 0},
+                 {-1.44, 0.12, 0},
+                 {4.76, 1.26, 0}},
+                0,
+                {-0.333, 0.802},
+                {0.973, 1.046},
+                7.8530,
+                1e-4},
+               {{{0, 0, 0},
+                 {2, 0, 0.5},
+                 {2, 2, 0.5},
+                 {2.5, 2, 0.625},
+                 {2.5, 0, 0.625},
+                 {12, 0, 3},
+                 {12, 10, 3},
+                 {0, 10, 0},
+                 {0, 0, 0}},
+                1,
+                {0.75 * pi, -pi / 2, std::atan2(2, -1), 0},
+                {std::sqrt(2), 1, std::sqrt(5), 2},
+                86.4,
+                0.2}};
+  for (const auto& [guide, roundedMode, angles, lengths, volume, precision] : cases) {
+    auto* oper = Create(MakeLegs(guide));
+    oper->SetRoundedMode(roundedMode);
+    oper->SetGlobalProfile(angles, lengths);
+    oper->EnableVolumeClosure();
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(GetBorder(*result).Size(), 0);
+    EXPECT_NEAR(GetVolume(*result), volume, precision);
+    EXPECT_FALSE(IsJournalWrong(*result));
+  }
 }
 
 // Where the guide curves, and beside its neck, the solid has faces that are narrower than the resolution.
@@ -1502,25 +1530,6 @@ TEST_F(SweepDraft, EnclosesVolumesAlongEitherDiagonal) {
     EXPECT_EQ(GetBorder(*result).Size(), 0);
     EXPECT_NEAR(GetVolume(*result), 3.3, 0.01);
   }
-}
-
-// Short legs of the rising guide vanish, and the profile leads back there. Strips that follow the wires in between
-// would cross others.
-TEST_F(SweepDraft, EnclosesVolumesWhereShortLegsVanish) {
-  auto* oper = Create(MakeLegs({{0, 0, 0},
-                                {2, 0, 0.5},
-                                {2, 2, 0.5},
-                                {2.5, 2, 0.625},
-                                {2.5, 0, 0.625},
-                                {12, 0, 3},
-                                {12, 10, 3},
-                                {0, 10, 0},
-                                {0, 0, 0}}));
-  oper->SetGlobalProfile({0.75 * pi, -pi / 2, std::atan2(2, -1), 0}, {std::sqrt(2), 1, std::sqrt(5), 2});
-  oper->EnableVolumeClosure();
-  const ZEOBody* result = Run(oper);
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(GetVolume(*result), 86.4, 0.2);
 }
 
 // The profile leads back a little, where a short leg of the guide has already vanished. So the first strip follows the
