@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <span>
 #include <vector>
 
+#include "Shells.h"
 #include "ZEOMathematics/ZEOMathBox.h"
 #include "ZEOMathematics/ZEOMathPlane.h"
 #include "ZEOMathematics/ZEOMathPoint2D.h"
@@ -28,11 +30,11 @@ ZEOPolyCell* GetCell(const Element* element) {
   return static_cast<ZEOPolyCell*>(Poly::GetAttribute(element));
 }
 
-// Keeps the lower cell where two points are merged. Also follows the lines whose weight is 0 from the start: the body
-// only touches the plane there, or has a face in it.
+// Keeps the lower cell where two points are merged. Also follows the lines where the body only touches the plane or has
+// a face in it, whose weight is 0 from the start, and those where the border of a shell touches another shell.
 class CellKeeper : public ZEOPolyPolygonObserver2D {
  public:
-  explicit CellKeeper(ZEOPolyPolygon2D& polygon) {
+  CellKeeper(const ZEOPolyBody& body, ZEOPolyPolygon2D& polygon) : _body(body) {
     for (const ZEOPolyBar2D& bar : polygon.GetBars()) {
       if (bar.weight == 0) _touching.Insert(&bar);
     }
@@ -41,7 +43,7 @@ class CellKeeper : public ZEOPolyPolygonObserver2D {
 
   HRESULT PrepareToMergeVertices(ZEOPolyVertex2D* kept, ZEOPolyVertex2D* merged) override { return Keep(kept, merged); }
   HRESULT PrepareToMergeBars(ZEOPolyBar2D* kept, ZEOPolyBar2D* merged) override {
-    if (IsTouching(*merged)) _touching.Insert(kept);
+    if (IsTouching(*merged) || DoShellsMeet(*kept, *merged)) _touching.Insert(kept);
     return Keep(kept, merged);
   }
   HRESULT ReactToSplitBar(ZEOPolyBar2D* bar, ZEOPolyVertex2D* vertex, ZEOPolyBar2D* newBar) override {
@@ -57,7 +59,24 @@ class CellKeeper : public ZEOPolyPolygonObserver2D {
     if (GetCell(merged)->GetDimension() < GetCell(kept)->GetDimension()) Poly::SetAttribute(kept, GetCell(merged));
     return S_OK;
   }
+  // Returns whether the bars belong to different shells, and one of these ends there. Otherwise it may be a wall of a
+  // void, which has a shell of its own.
+  bool DoShellsMeet(const ZEOPolyBar2D& one, const ZEOPolyBar2D& other) {
+    if (!IsOnBorder(one) && !IsOnBorder(other)) return false;
+    if (!_shells) _shells = Arrangement::NumberShells(_body);
+    return _shells->Get(GetCell(&one)) != _shells->Get(GetCell(&other));
+  }
+  // Returns whether the bar runs along a free edge.
+  static bool IsOnBorder(const ZEOPolyBar2D& bar) {
+    const ZEOPolyEdge* edge = GetCell(&bar)->CastToEdge();
+    if (!edge) return false;
+    int nbUses = 0;
+    for (ZEOPolyEdgeCurveIterator use(edge); !use.End(); ++use) nbUses += use.GetFace() != nullptr;
+    return nbUses == 1;
+  }
 
+  const ZEOPolyBody& _body;
+  std::optional<ZEOMapOfPtrToInt> _shells;
   ZEOSetOfPtr _touching;
 };
 
@@ -264,11 +283,13 @@ class Cutter {
 // lines, except for those between two solids that touch.
 HRESULT RemoveSlivers(const ZEOPolyArrangement2D& arrangement, const CellKeeper& keeper, ZEOPolyPolygon2D& polygon) {
   std::vector<ZEOPolyBar2D*> merged;
+  bool isAnythingEnclosed = false;
   for (ZEOPolyBar2D& bar : polygon.GetBars()) {
     if (bar.weight == 0 && !keeper.IsTouching(bar)) merged.push_back(&bar);
+    if (bar.weight != 0) isAnythingEnclosed = true;
   }
-  // Open shells don't enclose anything.
-  if (merged.empty() || arrangement.BuildFaces(polygon) != S_OK) return S_OK;
+  // Open shells don't enclose anything, and neither do sheets back to back.
+  if (merged.empty() || !isAnythingEnclosed || arrangement.BuildFaces(polygon) != S_OK) return S_OK;
   std::erase_if(merged, [](const ZEOPolyBar2D* bar) {
     const ZEOPolyFace2D *left = bar->half[0].loop->face, *right = bar->half[1].loop->face;
     return left != right && left->windingNumber != 0;
@@ -289,7 +310,7 @@ HRESULT ZEOPolyBodyPlanarSectionOper::Run(const ZEOMathPlane& plane, ZEOPolyPoly
 
   ZEOPolyPolygonOverlayOptions2D options;
   options.SetOverlayingTolerance(_tolerance);
-  CellKeeper keeper(polygon);
+  CellKeeper keeper(_body, polygon);
   polygon.RegisterObserver(&keeper);
   const ZEOPolyArrangement2D arrangement(options);
   HRESULT result = arrangement.Run(polygon);

@@ -9,6 +9,7 @@
 #include "ZEOPolygonalTools/ZEOPolyPolygon2D.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
+#include "support/Walls.h"
 
 using namespace support;
 
@@ -47,6 +48,8 @@ Section Cut(const Triangles& mesh, double height, Kind kind = Kind::Solid) {
 TEST(ZEOPolyBodyPlanarSectionOper, KeepsMatterOnTheLeft) {
   const Triangles cube = MakeCube(2);
   const Triangles shell = MakeCube(4).Append(MakeCube(2).Invert());
+  const Triangles thin = MakeCube(4).Append(MakeBox({-1, -1, -1}, {1.9995, 1, 1}).Invert());
+  const Triangles plate = MakeCube(4).Append(MakeBox({3, -2, -2}, {3.0005, 2, 2}));
   const Triangles roof = MakeCube(std::numbers::sqrt2).Turn(ZEOMathI, std::numbers::pi / 4);  // from z = -1 to z = 1
   const Triangles barrel = MakeCylinder(1, 3, 8).Turn(ZEOMathI, std::numbers::pi / 2);
   const Triangles wedge = MakePrism({{10, 0, 0}, {10, 5, 0}, {1, 0.0005, 0}, {0, 0, 0}}, 2);
@@ -64,6 +67,8 @@ TEST(ZEOPolyBodyPlanarSectionOper, KeepsMatterOnTheLeft) {
       {"beside", cube, 1.1, 0, 0},
       {"with a void", shell, 0, 12, 24},
       {"in the top of the void", shell, 1, 12, 24},
+      {"the wall of the void is thinner than the tolerance", thin, 0, 10, 22},
+      {"beside a plate thinner than the tolerance", plate, 0, 16, 16},
       {"an edge touches from below", roof, 1, 0, std::numbers::sqrt2},
       {"a round side touches from below", barrel, 1, 0, 3},
       {"through edges", roof, 0, 2 * std::numbers::sqrt2, 4 + 2 * std::numbers::sqrt2},
@@ -89,4 +94,9 @@ TEST(ZEOPolyBodyPlanarSectionOper, NamesTheLowestCells) {
   const Section open = Cut(MakeSquare(2).Turn(ZEOMathI, 1), 0.5, Kind::Skin);
   EXPECT_FALSE(open.isClosed);
   EXPECT_NEAR(open.length, 2, 1e-9);
+  // Shells that touch: walls of two storeys that face opposite ways, and two sheets back to back.
+  const std::vector<std::array<double, 2>> plan = {{0, 0}, {2, 0}, {2, 2}, {0, 2}, {0, 0}};
+  const Triangles lower = MakeWalls(plan, -1, 0), upper = MakeWalls(plan, 0, 1).Invert();
+  EXPECT_EQ(Cut(Triangles(lower).Append(upper), 0, Kind::Skin).nbOnEdges, 4);
+  EXPECT_NEAR(Cut(Triangles(lower).Append(Triangles(lower).Invert()), -0.5, Kind::Skin).length, 8, 1e-9);
 }
