@@ -79,6 +79,17 @@ TEST_F(Boolean, OfTwoVolumes) {
   }
 }
 
+// Two sides of the ramp have triangles of which two corners lie in one place. The other solid is far from it.
+TEST_F(Boolean, TakesSolidsWithTrianglesWithoutArea) {
+  support::Triangles ramp = support::MakeBox({0, 0, 0}, {2, 2, 2});
+  ramp.points[4] = ramp.points[0];
+  ramp.points[6] = ramp.points[2];
+  const ZEOBody* result = Combine(ZEOBoolUnion, support::MakeBody(factory, ramp),
+                                  support::MakeBody(factory, support::MakeBox({5, 0, 0}, {6, 1, 1})));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(result), 5, 1e-9);
+}
+
 // Hosts may repeat previews for days, while they hold a face of a body that was removed before.
 TEST_F(Boolean, PreviewsDoNotFillTheMemory) {
   ZEOBody *cube = support::MakeBody(factory, support::MakeCube(2.0)),

@@ -25,8 +25,9 @@ void Mesh::SetTouched() {
 ZEOMathVector Mesh::GetHeight(int triangle, Bar bar) const {
   const auto isOpposite = [&bar](int vertex) { return vertex != bar.a && vertex != bar.b; };
   const std::array<int, 3> vertex = GetVertices(triangle);
-  return Arrangement::GetHeight(GetPosition(bar.a), GetPosition(bar.b),
-                                GetPosition(*std::ranges::find_if(vertex, isOpposite)));
+  const auto opposite = std::ranges::find_if(vertex, isOpposite);
+  if (opposite == vertex.end()) return {};  // two corners were merged
+  return Arrangement::GetHeight(GetPosition(bar.a), GetPosition(bar.b), GetPosition(*opposite));
 }
 
 void Mesh::GetChain(int operand, int from, int to, std::vector<int>& chain) const {

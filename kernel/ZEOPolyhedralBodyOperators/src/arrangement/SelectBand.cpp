@@ -211,7 +211,6 @@ bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected
 // Adds the triangles with two corners in one place. The band merges these corners, and only it can drop what is left of
 // the triangle.
 void AddDegenerateTriangles(const Operand& operand, RawVector<int>& selected) {
-  if (selected.empty()) return;
   const RawVector<int> degenerate = Select(operand.nbTriangles, LongBlock, [&](int i) {
     const auto [a, b, c] = operand.corner[i];
     const ZEOMathPoint* position = operand.position;
