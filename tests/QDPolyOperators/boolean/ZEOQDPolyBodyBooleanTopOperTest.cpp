@@ -90,6 +90,16 @@ TEST_F(Boolean, TakesSolidsWithTrianglesWithoutArea) {
   EXPECT_NEAR(GetVolume(result), 5, 1e-9);
 }
 
+// A tool far away doesn't join the solids in the corner where they touch.
+TEST_F(Boolean, LeavesCornersThatTouch) {
+  const support::Triangles boxes =
+      support::MakeBox({0, 0, 0}, {1, 2, 1}).Append(support::MakeBox({1, 2, 1}, {2, 4, 2}));
+  const ZEOBody* result = Combine(ZEOBoolRemoval, support::MakeBody(factory, boxes),
+                                  support::MakeBody(factory, support::MakeBox({20, 0, 0}, {21, 1, 1})));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(0).Size(), 16);
+}
+
 // Hosts may repeat previews for days, while they hold a face of a body that was removed before.
 TEST_F(Boolean, PreviewsDoNotFillTheMemory) {
   ZEOBody *cube = support::MakeBody(factory, support::MakeCube(2.0)),
@@ -297,7 +307,8 @@ TEST_F(Boolean, SolidsOfOneBodyGrowTogetherWhereTheyTouch) {
                            atEdge = MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2, 0, -1}, {3, 3, 0})),
                            crossing = MakeBox({1, 6, 3}, {7, 8, 7}).Append(MakeBox({5, 2, 4}, {8, 7, 8})),
                            bore = MakeBox({4, 4, 5}, {6, 6, 8}).Append(MakeBox({3, 3, 8}, {7, 7, 11})),
-                           post = MakeBox({4, 4, 10}, {6, 6, 12}).Append(MakeBox({4, 4, 12}, {6, 6, 15}));
+                           post = MakeBox({4, 4, 10}, {6, 6, 12}).Append(MakeBox({4, 4, 12}, {6, 6, 15})),
+                           slats = MakeBox({0, 2, 0}, {4, 2.01, 2}).Append(MakeBox({2, 0, 2}, {2.01, 4, 4}));
   const struct {
     const char* name;
     ZEODynBooleanType type;
@@ -310,6 +321,8 @@ TEST_F(Boolean, SolidsOfOneBodyGrowTogetherWhereTheyTouch) {
       {"one of two boxes at an edge", ZEOBoolRemoval, atEdge, MakeBox({2, 0, -3}, {6, 4, 0}), 8, 24},
       {"a corner off one of two boxes that cross", ZEOBoolRemoval, crossing, MakeBox({3, 1, 4}, {6, 3, 5}), 101, 160},
       {"a tool beside the layers", ZEOBoolRemoval, layers, MakeBox({20, 0, 0}, {21, 1, 1}), 108, 168},
+      {"a tool beside thin slats on edge that cross", ZEOBoolRemoval, slats, MakeBox({20, 0, 0}, {21, 1, 1}), 0.16,
+       32.2398},
   };
   for (const auto& [name, type, first, second, volume, area] : cases) {
     for (const double angle : {0.0, 0.4}) {

@@ -119,6 +119,13 @@ TEST_F(Compatible, ThinVolumesLeaveNoWall) {
   EXPECT_TRUE(Run(oper)->IsHomogeneous(3));
 }
 
+TEST_F(Compatible, SolidsOfOneBodyShareTheCornerWhereTheyTouch) {
+  ZEOBody* cubes = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2, 2, 2}, {4, 4, 4})));
+  const ZEOBody* result = Run(ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), {cubes}, nullptr));
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetCells(0).Size(), 15);
+}
+
 TEST_F(Compatible, KeepsWiresThatLieInABodyWithOthers) {
   ZEOBody* other = MakeBody(factory, MakeCube(2).Move(1, 1, 1));
   for (const Kind kind : {Kind::Solid, Kind::Skin}) {

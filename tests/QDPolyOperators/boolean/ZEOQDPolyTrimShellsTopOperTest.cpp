@@ -122,6 +122,16 @@ TEST_F(TrimShells, ClosesSkinsThatTouchEachByItself) {
   }
 }
 
+// The tool only cuts the top of one of the boxes, above the wall between them.
+TEST_F(TrimShells, KeepsTheWallBetweenSkinsThatTouch) {
+  const Triangles boxes = MakeBox({0, 0, 0}, {3, 6, 3}).Append(MakeBox({3, 1, 1}, {6, 4, 4}));
+  ZEOBody* tool = MakeBody(factory, MakeBox({-1, 0, 3.5}, {5, 3, 6}), Kind::Skin);
+  const ZEOBody* result = Run(
+      ZEOCreatePolyTrimShellsTopOper(factory.Get(), NewTopData(), MakeBody(factory, boxes, Kind::Skin), tool, -1, -1));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetTriangles(*result).GetArea(), (90 + 54 - 6) + (81 - 6), 1e-6);
+}
+
 // Selects a tile of size 1 on the wanted side of each shell: x < 1.5 and z > 0.
 TEST_F(TrimShells, FollowsSelectedCells) {
   ZEOBody *tiles = MakeBody(factory, MakeSquare(4, 4, 1), Kind::Skin),

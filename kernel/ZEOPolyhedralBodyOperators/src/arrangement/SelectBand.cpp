@@ -136,9 +136,13 @@ std::vector<std::array<int, 3>> NumberPlaces(const Operand& operand, std::span<c
 
 // Returns whether triangles near other lumps cross. In solids, a line in common is enough.
 bool HaveContacts(const Operand& operand, double margin, std::span<const int> near) {
-  const double reach = operand.GetOwnReach() * margin;
-  // Where parts only touch in a corner, slanting bars are within reach as well.
-  const double length = operand.isTool ? margin : std::max(margin, 10 * reach);
+  // Points are joined up to the own reach. With twice as much, parts of a tool also meet where they only touch in a
+  // corner, and get a common vertex there.
+  const double ownReach = operand.GetOwnReach() * margin,
+               reach = operand.isTool ? ownReach : ownReach / Limits::FarthestMove;
+  // Where parts only touch in a corner, slanting bars are within reach as well. With less, solids get a common vertex
+  // there; with more, thin parts that cross keep a wall inside.
+  const double length = operand.isTool ? margin : std::max(margin, operand.isSurface ? 10 * ownReach : 4 * reach);
   const ZEOMathPoint origin = operand.position[operand.corner[near[0]][0]];
   const auto getCorners = [&](int i) {
     Checks::Corners corners;
