@@ -29,12 +29,19 @@ class FlatMouthFinder {
         _resolution(resolution),
         _outside(outside),
         _around(around),
-        _largestOfFacet(around.GetCount(), -1),
+        _flattestOfFacet(around.GetCount(), -1),
         _boxInPlane(around.GetCount()),
         _isPlaneOutside(around.GetCount()) {
+    std::vector<ZEOMathVector> normals(around.GetCount());  // by facet
     for (int triangle = 0; triangle < around.GetCount(); ++triangle) {
-      int& largest = _largestOfFacet[around.GetFacet(triangle)];
-      if (largest < 0 || around.GetSize(triangle) > around.GetSize(largest)) largest = triangle;
+      ZEOMathVector& normal = normals[around.GetFacet(triangle)];
+      normal = normal + around.GetSize(triangle) * around.GetNormal(triangle);
+    }
+    for (int triangle = 0; triangle < around.GetCount(); ++triangle) {
+      const ZEOMathVector& normal = normals[around.GetFacet(triangle)];
+      const auto getLean = [&](int one) { return (around.GetNormal(one) ^ normal).Norm(); };
+      int& flattest = _flattestOfFacet[around.GetFacet(triangle)];
+      if (flattest < 0 || getLean(triangle) < getLean(flattest)) flattest = triangle;
     }
     for (int triangle = 0; triangle < around.GetCount(); ++triangle) {
       const int plane = FindPlane(triangle);
@@ -98,13 +105,14 @@ class FlatMouthFinder {
   }
 
   // Returns the triangle whose plane the flat surface is in. For a surface that is slightly folded by rounding, this is
-  // its largest triangle.
+  // the triangle whose normal is nearest to the mean one. The largest one may lean more: all of a narrow rim may be
+  // small.
   int FindPlane(int triangle) const {
-    const int largest = _largestOfFacet[_around.GetFacet(triangle)];
+    const int flattest = _flattestOfFacet[_around.GetFacet(triangle)];
     const bool isInPlane = std::ranges::all_of(_around.GetTriangle(triangle), [&](const ZEOMathPoint& corner) {
-      return std::abs(_around.GetHeight(corner, largest)) <= _resolution;
+      return std::abs(_around.GetHeight(corner, flattest)) <= _resolution;
     });
-    return isInPlane ? largest : triangle;
+    return isInPlane ? flattest : triangle;
   }
 
   bool IsEnd(const Use& use, std::span<const Use> uses) const {
@@ -386,7 +394,7 @@ class FlatMouthFinder {
   const double _radius, _resolution;
   const Outside& _outside;
   const Surroundings& _around;
-  std::vector<int> _largestOfFacet;
+  std::vector<int> _flattestOfFacet;
   // By triangle that gives a plane (FindPlane): what lies in it.
   std::vector<ZEOMathBox> _boxInPlane;
   std::vector<char> _isPlaneOutside;

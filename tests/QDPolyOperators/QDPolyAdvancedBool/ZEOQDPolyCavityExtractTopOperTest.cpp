@@ -363,16 +363,20 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
     filledAndTurned.Append(MakeBody(factory, GetTriangles(*part).Turn(ZEOMathK, std::numbers::pi / 4)));
   }
   const Triangles bore = MakeCylinder(0.5, 9, 12).Move(5, 5, 5);
-  ZEOListPtrZEOBody withPipe = MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 11}), bore));
-  withPipe.Append(Combine(ZEOBoolRemoval, MakeCylinder(0.6, 1, 12).Move(5, 5, 11), bore));
-  ZEOListPtrZEOBody withPipeRounded;
-  for (const ZEOBody* part : withPipe) {
-    Triangles rounded = GetTriangles(*part).Turn({1, 2, 3}, 0.7);
-    for (ZEOMathPoint& point : rounded.points) {
-      for (int axis = 0; axis < 3; ++axis) point.SetCoord(axis, std::round(1e5 * point.GetCoord(axis)) / 1e5);
+  const auto makeRoomWithPipe = [&](double radius, double angle, double stepsPerUnit) {  // turned, and rounded
+    ZEOListPtrZEOBody parts = MakeRoomUnder(Combine(ZEOBoolRemoval, MakeBox({-1, -1, 10}, {11, 11, 11}), bore));
+    parts.Append(Combine(ZEOBoolRemoval, MakeCylinder(radius, 1, 12).Move(5, 5, 11), bore));
+    ZEOListPtrZEOBody turned;
+    for (const ZEOBody* part : parts) {
+      Triangles rounded = GetTriangles(*part).Turn({1, 2, 3}, angle);
+      for (ZEOMathPoint& point : rounded.points) {
+        for (int axis = 0; axis < 3; ++axis)
+          point.SetCoord(axis, std::round(stepsPerUnit * point.GetCoord(axis)) / stepsPerUnit);
+      }
+      turned.Append(MakeBody(factory, rounded));
     }
-    withPipeRounded.Append(MakeBody(factory, rounded));
-  }
+    return turned;
+  };
   ZEOListPtrZEOBody ofBlocks =  // on a wider floor
       MakeRoomWith({MakeBlock({0, -1, 0}, {3.5, 0, 10}), MakeBlock({3.5, -1, 1.5}, {10, 0, 10})});
   ofBlocks[4] = MakeBlock({-4, -4, -1}, {14, 14, 0});
@@ -486,7 +490,8 @@ TEST_F(CavityExtract, OpeningsAndGapsUpToASizeAreClosed) {
       {"a door", makeHouse(MakeBox({2.5, -1, -1}, {3.5, 2, 3})), 1.5, 0, 64 + 3, 1e-6, 1},
       {"a door in a corner, as high as the room", makeHouse(MakeBox({1, -1, -1}, {2, 2, 4})), 1.5, 0, 64 + 4, 1e-6, 1},
       {"a door between blocks that are longer than its sides", ofBlocks, 1.5, 0, 1000 + 2.9 * 1.5, 1e-6, 1},
-      {"a pipe with rounded coordinates on a lid", withPipeRounded, 1.5, 0, 1000 + 0.75 * 2, 1e-3, 1},
+      {"a pipe with rounded coordinates on a lid", makeRoomWithPipe(0.6, 0.7, 1e5), 1.5, 0, 1000 + 0.75 * 2, 1e-3, 1},
+      {"a thin pipe with four decimals", makeRoomWithPipe(0.52, 0.5, 1e4), 1.5, 0, 1000 + 0.75 * 2, 0.01, 1},
       {"a door beside a window, and gaps",
        makeHouse(MakeBox({1, -1, -1}, {2.5, 2, 2.5}).Append(MakeBox({3, -1, 2}, {4, 2, 3.5}))), 0, 2, 64 + 3.75 + 1.5,
        1e-6, 3},
