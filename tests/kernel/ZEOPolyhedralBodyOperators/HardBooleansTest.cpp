@@ -13,6 +13,7 @@
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBVHMaximalDistance1To2.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyBoolean.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyIsZEOBodyReady.h"
+#include "ZEOPolyhedralBodyOperators/ZEOPolyMeetingFinder.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyBVHTreeBuilder.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 #include "support/Bodies.h"
@@ -208,19 +209,53 @@ TEST(HardBooleans, LeaveNoSliverWhereAnArcBegins) {
   }
 }
 
+Body MakeRounded(Triangles mesh, const ZEOMathVector& axis, int degrees, double stepsPerUnit) {
+  for (ZEOMathPoint& point : mesh.Turn(axis, degrees * M_PI / 180).points) {
+    for (int k = 0; k < 3; ++k) point.SetCoord(k, std::round(stepsPerUnit * point.GetCoord(k)) / stepsPerUnit);
+  }
+  return MakePolyBody(mesh);
+}
+
 // The side is narrow. With rounded coordinates, its plane passes the far end of the board at some distance.
 TEST(HardBooleans, LeaveNoFilmAtTheEndsOfAGroove) {
   for (int angle = 1; angle < 90; ++angle) {
-    const auto make = [angle](Triangles mesh) {
-      for (ZEOMathPoint& point : mesh.Turn({0, 0, 1}, angle * M_PI / 180).points) {
-        for (int k = 0; k < 3; ++k) point.SetCoord(k, std::round(1e4 * point.GetCoord(k)) / 1e4);
-      }
-      return MakePolyBody(mesh);
-    };
+    const auto make = [angle](const Triangles& mesh) { return MakeRounded(mesh, {0, 0, 1}, angle, 1e4); };
     const Body grooved =
         Combine(make(MakeBox({0, 0, 0}, {20, 300, 320})), make(MakeBox({15, 0, 300}, {785, 300, 320})), 3, false);
     ASSERT_TRUE(grooved);
     EXPECT_NEAR(support::GetTriangles(*grooved).GetArea(), 216600, 1) << angle;
+  }
+}
+
+int CountFolds(const Body& body) {
+  ZEOPolyMeetingFinder finder{ZEOTolerance()};
+  finder.SetWithContacts(1);
+  finder.Run(*body);
+  return std::ranges::count(finder.GetMeetings(), ZEOPolyMeeting::Overlap, &ZEOPolyMeeting::kind);
+}
+
+// A round boss touches a wall along a line. On the wall, triangles are narrow there, since the rib has left points on
+// it: their planes don't tell exactly how far the sides of the boss lead away.
+TEST(HardBooleans, LeaveNoFoldsWhereABossTouchesAWall) {
+  for (int angle = 1; angle < 20; ++angle) {
+    const auto make = [angle](const Triangles& mesh) { return MakeRounded(mesh, {1, 2, 3}, angle, 2e3); };
+    Body tray = Combine(make(MakeBox({0, 0, 0}, {80, 110, 25})), make(MakeBox({2, 2, 2}, {78, 108, 25})), 3, false);
+    tray = Combine(tray, make(MakeBox({2, 36, 2}, {78, 38, 22})), 1, false);
+    tray = Combine(tray, make(support::MakeCylinder(3, 23, 32).Move(5, 5, 2)), 1, false);
+    EXPECT_EQ(CountFolds(tray), 0) << angle;
+  }
+}
+
+// Where the shelves end at the sides and at the back, triangles are narrow, too.
+TEST(HardBooleans, LeaveNoFoldsWhereShelvesMeetACabinet) {
+  for (int angle = 1; angle < 20; ++angle) {
+    const auto make = [angle](const Triangles& mesh) { return MakeRounded(mesh, {0, 0, 1}, angle, 2e3); };
+    Body cabinet = make(MakeBox({0, 10, 0}, {34, 11, 46}));
+    for (const Triangles& board : {MakeBox({33, 0, 0}, {34, 10, 46}), MakeBox({0, 0, 0}, {1, 10, 46}),
+                                   MakeBox({1, 0, 8}, {33, 10, 9}), MakeBox({1, 0, 17}, {33, 10, 18})}) {
+      cabinet = Combine(cabinet, make(board), 1, false);
+    }
+    EXPECT_EQ(CountFolds(cabinet), 0) << angle;
   }
 }
 

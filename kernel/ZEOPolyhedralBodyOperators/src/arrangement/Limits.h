@@ -47,6 +47,11 @@ constexpr double SamePlace = 1e-3;
 // into one.
 // Seen at a tenth: JoinTest.JoinsBordersThatTouchThemselves, Healing.MakesSolids and others.
 constexpr double FarthestMove = 2;
+// Distance by which corners from files may be off, if the resolution is two steps of the last digit: half a step along
+// each axis, so 0.43 in all. It tells how far the plane of a narrow triangle may lean. With less, boards that meet keep
+// parts of their contact; with more, round parts that touch a wall get folds there.
+// Seen at half: HardBooleans.LeaveNoFoldsWhereShelvesMeetACabinet.
+constexpr double RoundedCorner = 0.5;
 // Margin of the grid around the band, for vertices that move. Not seen.
 constexpr double GridRoom = 4;
 // The triangles around a bar show on which side of a cutter they lie, unless one of them is lower than this, or two are

@@ -174,23 +174,22 @@ class Snapper {
     return way.fit == NotThrough && std::ranges::any_of(FindFlatAround(inFlat, near, pairs),
                                                         [&](int triangle) { return IsOff(way.bar, triangle); });
   }
-  // Returns whether a bar is far from a triangle in some place above or below it. What lies beyond the triangle doesn't
-  // count: the plane of a narrow one leans if its corners are rounded.
+  // Returns whether a bar ends off the plane of a triangle. Far beside a narrow triangle, that plane is uncertain: it
+  // leans if the corners are rounded.
   bool IsOff(Bar bar, int triangle) const {
     const auto& corner = _band.element[triangle].vertex;
-    const Real3 normal = GetUnit(GetNormal(triangle)), along = ToReal(_band.place[bar.b] - _band.place[bar.a]);
-    const auto getStart = [&](int k) { return ToReal(_band.place[bar.a] - _band.place[corner[k]]); };
-    double from = 0, to = 1;
-    for (int k = 0; k < 3; ++k) {
-      const Real3 inwards = Cross(normal, ToReal(_band.place[corner[(k + 1) % 3]] - _band.place[corner[k]]));
-      const double depth = Dot(inwards, getStart(k)), rise = Dot(inwards, along);
-      if (rise > 0) from = std::max(from, -depth / rise);
-      if (rise < 0) to = std::min(to, -depth / rise);
-    }
-    const auto isOff = [&](double share) {
-      return std::fabs(Dot(normal, getStart(0) + share * along)) > Limits::FarthestMove * _band.tolerance;
+    const Real3 normal = GetNormal(triangle);
+    const auto isOff = [&](int end) {
+      const auto getWayFrom = [&](int k) { return ToReal(_band.place[end] - _band.place[corner[k]]); };
+      double leverage = 0;  // by which errors of the corners grow there: 1 in the triangle, more beside it
+      for (int k = 0; k < 3; ++k) {
+        const Real3 side = ToReal(_band.place[corner[(k + 1) % 3]] - _band.place[corner[k]]);
+        leverage += std::fabs(Dot(normal, Cross(side, getWayFrom(k)))) / Dot(normal, normal);
+      }
+      const double reach = Limits::FarthestMove + Limits::RoundedCorner * leverage;
+      return std::fabs(Dot(GetUnit(normal), getWayFrom(0))) > reach * _band.tolerance;
     };
-    return from < to && (isOff(from) || isOff(to));
+    return isOff(bar.a) || isOff(bar.b);
   }
   // Returns the triangles at a bar if there are two, and both lie in one plane.
   std::vector<int> FindFlatAround(Bar bar, std::span<const Near> near, std::span<const int> pairs) const {
