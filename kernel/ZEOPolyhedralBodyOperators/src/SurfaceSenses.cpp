@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ZEOPolyhedralBodyOperators/ZEOPolyArrangement.h"
+#include "ZEOPolyhedralObjects/ZEOPolyBodyIterators.h"
 
 namespace Arrangement {
 
@@ -22,6 +23,12 @@ std::vector<Link> FindLinks(const ZEOPolyArrangement& arrangement, const std::ve
     links.push_back({patches[0].patch, patches[1].patch, patches[0].isLeft == patches[1].isLeft});
   }
   return links;
+}
+
+bool IsOnFace(const ZEOPolyArrangement::Source& source) {
+  ZEOPolyEdgeCurveIterator curve(source.cell->CastToEdge());
+  while (!curve.End() && !curve.GetFace()) ++curve;
+  return !curve.End();
 }
 
 }  // namespace
@@ -58,7 +65,9 @@ std::vector<short> GetAgreeingSenses(const ZEOPolyArrangement& arrangement, std:
 
 short GetSenseOfWire(const ZEOPolyArrangement& arrangement, int bar) {
   if (!arrangement.GetPatchesAtBar(bar).empty()) return 0;
-  return static_cast<short>(arrangement.GetBarSources(bar).front().orientation);
+  const ZEOPolyArrangement::Sources sources = arrangement.GetBarSources(bar);
+  const auto wire = std::ranges::find_if_not(sources, IsOnFace);
+  return wire == sources.end() ? 0 : static_cast<short>(wire->orientation);
 }
 
 }  // namespace Arrangement

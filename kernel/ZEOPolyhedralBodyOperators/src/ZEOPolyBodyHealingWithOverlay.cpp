@@ -93,9 +93,7 @@ class SkinRule : public ZEOPolyArrangementRule {
 
   short KeepPatch(const ZEOPolyArrangement&, int patch) const override { return _sense[patch]; }
   short KeepBar(const ZEOPolyArrangement& arrangement, int bar) const override {
-    const auto sources = arrangement.GetBarSources(bar);
-    const bool isLone = arrangement.GetPatchesAtBar(bar).empty() && !sources.empty();
-    return isLone ? static_cast<short>(sources.front().orientation) : 0;
+    return Arrangement::GetSenseOfWire(arrangement, bar);
   }
   unsigned char KeepVertex(const ZEOPolyArrangement& arrangement, int vertex) const override {
     return arrangement.IsLoneVertex(vertex);

@@ -119,6 +119,18 @@ TEST_F(Compatible, ThinVolumesLeaveNoWall) {
   EXPECT_TRUE(Run(oper)->IsHomogeneous(3));
 }
 
+// The tip of one of two mitred bars lies just beside the other one. What is too thin there leaves no wire.
+TEST_F(Compatible, TipsLeaveNoWire) {
+  Triangles bar = MakePrism({{0, 0, 0}, {10, 0, 0}, {8, 2, 0}, {0, 2, 0}}, 2),
+            other = MakePrism({{10, 0, 0}, {10, 10, 0}, {8, 10, 0}, {8, 2, 0}}, 2);
+  other.points[0].SetCoord(1, -0.0015);
+  other.points[4].SetCoord(1, -0.001);
+  const ZEOBody* result = Run(ZEOCreatePolyCompatibleTopOper(
+      factory.Get(), NewTopData(), {MakeBody(factory, bar), MakeBody(factory, other)}, nullptr));
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(result->IsHomogeneous(3));
+}
+
 TEST_F(Compatible, SolidsOfOneBodyShareTheCornerWhereTheyTouch) {
   ZEOBody* cubes = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2, 2, 2}, {4, 4, 4})));
   const ZEOBody* result = Run(ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), {cubes}, nullptr));
