@@ -155,6 +155,12 @@ TEST(HardBooleans, LeaveNoPartOfAContact) {
   const Body board = MakePolyBody(support::MakePrism({{0, 0, 0}, {3, 0, 0}, {3, 80.0001, 0}, {0, 80, 0}}, 60)),
              cover = MakePolyBody(MakeBox({0, 80, 1}, {150, 83, 59}));
   EXPECT_NEAR(support::GetTriangles(*Combine(board, cover, 1, false)).GetArea(), 28740, 0.1);
+  // Points on an edge are off the line, so that needles lie beside it.
+  Triangles bar =
+      support::MakePrism({{0, 0, 0}, {8, 0.00025, 0}, {9, -0.0005, 0}, {10, 0, 0}, {10, 2, 0}, {0, 2, 0}}, 2);
+  const Body upper = MakePolyBody(bar.Turn({1, 2, 3}, 2)),
+             lower = MakePolyBody(MakeBox({-1, 0, -2}, {10, 2, 0}).Turn({1, 2, 3}, 2));
+  EXPECT_NEAR(support::GetTriangles(*Combine(upper, lower, 1, false)).GetArea(), 144, 0.1);
 }
 
 TEST(HardBooleans, RefusePlacesThatAreNoNumbers) {
@@ -369,6 +375,20 @@ TEST(HardBooleans, CutFansThatLieOnEachOtherIntoFewPieces) {
     EXPECT_LT(arrangement.GetNbVertices(), 10 * count);
     EXPECT_EQ(CombineAll(one, two)[0]->GetNbFaces(), &other == others ? 6 : 5);
   }
+}
+
+// Points on a straight edge make needles without any height. Cutting them by each other would take forever.
+TEST(HardBooleans, TakeNeedlesOnOneLine) {
+  constexpr int count = 300;
+  std::vector<ZEOMathPoint> outline;
+  for (int i = 0; i <= count; ++i) outline.emplace_back(10.0 * i / count, 0, 0);
+  outline.emplace_back(10, 2, 0);
+  outline.emplace_back(0, 2, 0);
+  const Triangles prism = support::MakePrism(outline, 2);
+  const Body bar = MakePolyBody(prism), box = MakePolyBody(MakeBox({-1, 0, -2}, {10, 2, 0})),
+             same = MakePolyBody(Triangles(prism).Move(0, 0, -2));
+  EXPECT_NEAR(support::GetTriangles(*Combine(bar, box, 1, false)).GetArea(), 144, 1e-3);
+  EXPECT_NEAR(support::GetTriangles(*Combine(bar, same, 1, false)).GetArea(), 136, 1e-3);
 }
 
 // The first needles of both caps are nearer to each other than the tolerance, and start at the same corner.

@@ -22,7 +22,8 @@ void SharePlane::Start(const Band& band, const Element& element, Division& divis
   const Real3 u = ToReal(band.place[element.vertex[1]] - origin), v = ToReal(band.place[element.vertex[2]] - origin);
   const double length = std::sqrt(Dot(u, u)), along = length > 0 ? Dot(u, v) / length : 0;
   second = {length, 0};
-  third = {along, std::sqrt(std::max(0.0, Dot(v, v) - along * along))};
+  // All points of a needle may lie on one line. With some height, its triangles connect neighbouring points.
+  third = {along, std::max(band.tolerance, std::sqrt(std::max(0.0, Dot(v, v) - along * along)))};
 }
 
 void SortAlongBars(std::vector<BarDivisions::Entry>& entries) {

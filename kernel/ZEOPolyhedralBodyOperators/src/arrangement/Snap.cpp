@@ -427,6 +427,101 @@ class Snapper {
     JoinNewVertices();
     for (auto& entry : _entries) entry.point.vertex = _band.Find(entry.point.vertex);
     SetSnapped(_band, _entries);
+    DivideBarsAlongOthers();
+  }
+
+  // Divides bars of needles by points that only other bars have yet. If two points of a bar also lie on another one,
+  // both bars run along each other there, and need the same points. Otherwise, the corners of a needle come to lie on
+  // one line, and the exact cut divides what is left of it in random places.
+  void DivideBarsAlongOthers() {
+    RawVector<int> needles =
+        Select(_band.element.size(), LongBlock, [&](int i) { return IsTriangle(i) && IsNeedle(i); });
+    RemoveFilms(needles);
+    if (needles.empty()) return;
+    SetPlacesOnBars();
+    // Calls `visit(bar, from, to)` for each piece of a side: between neighbouring points, or the ends.
+    const auto visitPieces = [&](int side, auto&& visit) {
+      const auto& corner = _band.element[needles[side / 3]].vertex;
+      const Bar bar(corner[side % 3], corner[(side + 1) % 3]);
+      BarDivisions::Point last{bar.a, 0};
+      for (const BarDivisions::Point& point : _band.snapped[bar]) visit(bar, std::exchange(last, point), point);
+      visit(bar, last, BarDivisions::Point{bar.b, Whole});
+    };
+    // Hundreds of needles may have the same piece, so each is only looked up once.
+    const int nbSides = 3 * static_cast<int>(needles.size());
+    auto pieces = Collect<Bar>(nbSides, ShortBlock, [&](int side, auto& list) {
+      visitPieces(side, [&](Bar, const auto& from, const auto& to) { list.emplace_back(from.vertex, to.vertex); });
+    });
+    SortByKey(pieces, [](Bar piece) { return piece.GetKey(); });
+    RemoveRepeats(pieces);
+    BarDivisions between;  // by piece, with shares from 0 to 1; a point that several bars have may be repeated
+    between.Set(Collect<BarDivisions::Entry>(pieces.size(), ShortBlock,
+                                             [&](int i, auto& list) { AddPointsBetween(pieces[i], list); }));
+    if (between.IsEmpty()) return;
+    const auto added = Collect<BarDivisions::Entry>(nbSides, ShortBlock, [&](int side, auto& list) {
+      visitPieces(side, [&](Bar bar, const auto& from, const auto& to) {
+        for (const auto& [vertex, share] : between[Bar(from.vertex, to.vertex)]) {
+          const double part = from.vertex < to.vertex ? share : 1 - share;
+          list.push_back({bar, {vertex, std::rint(from.share + part * (to.share - from.share))}});
+        }
+      });
+    });
+    _entries.insert(_entries.end(), added.begin(), added.end());
+    SetSnapped(_band, _entries);
+  }
+  // Removes the needles of operands that consist of nothing else. Such films vanish, and more points on their bars
+  // would only tear what lies beside them.
+  void RemoveFilms(RawVector<int>& needles) const {
+    if (needles.empty()) return;
+    std::vector<int> nbOthers(_operands.size());  // by operand: triangles that are no needles
+    for (int i = 0; i < std::ssize(_band.element); ++i) nbOthers[GetOperand(i)] += IsTriangle(i);
+    for (const int needle : needles) --nbOthers[GetOperand(needle)];
+    std::erase_if(needles, [&](int needle) { return nbOthers[GetOperand(needle)] == 0; });
+  }
+  // Returns whether all corners of a triangle may come to lie on one line.
+  bool IsNeedle(int triangle) const {
+    const auto& corner = _band.element[triangle].vertex;
+    double longest = 0;
+    for (int k = 0; k < 3; ++k)
+      longest = std::max(longest, GetLength(ToReal(_band.place[corner[(k + 1) % 3]] - _band.place[corner[k]])));
+    return GetLength(GetNormal(triangle)) <= Limits::FarthestMove * _band.tolerance * longest;
+  }
+  // Adds the points that all bars through both ends of a piece have between these, sorted along the piece.
+  void AddPointsBetween(Bar piece, std::vector<BarDivisions::Entry>& added) const {
+    std::vector<BarDivisions::Point> found;
+    const auto addPointsOf = [&](Bar bar, double start, double end) {
+      const auto [low, high] = std::minmax(start, end);
+      const auto points = _band.snapped[bar];
+      auto point = std::ranges::upper_bound(points, low, {}, &BarDivisions::Point::share);
+      for (; point != points.end() && point->share < high; ++point)
+        found.push_back({point->vertex, (point->share - start) / (end - start)});
+    };
+    addPointsOf(piece, 0, Whole);
+    const auto onStart = GetPlacesOnBars(piece.a), onEnd = GetPlacesOnBars(piece.b);
+    auto next = onEnd.begin();  // both lists are sorted by bar
+    for (const auto& [vertex, place] : onStart) {
+      const auto& [bar, point] = _entries[place];
+      while (next != onEnd.end() && _entries[next->second].bar < bar) ++next;
+      if (next != onEnd.end() && _entries[next->second].bar == bar)
+        addPointsOf(bar, point.share, _entries[next->second].point.share);
+      if (bar.a == piece.b || bar.b == piece.b) addPointsOf(bar, point.share, bar.a == piece.b ? 0 : Whole);
+    }
+    for (const auto& [vertex, place] : onEnd) {
+      const auto& [bar, point] = _entries[place];
+      if (bar.a == piece.a || bar.b == piece.a) addPointsOf(bar, bar.a == piece.a ? 0 : Whole, point.share);
+    }
+    const auto getPlace = [](const BarDivisions::Point& point) { return std::pair(point.share, point.vertex); };
+    std::ranges::sort(found, {}, getPlace);
+    found.erase(std::ranges::unique(found, {}, getPlace).begin(), found.end());
+    for (const BarDivisions::Point& point : found) added.push_back({piece, point});
+  }
+  std::span<const std::pair<int, int>> GetPlacesOnBars(int vertex) const {
+    return std::ranges::equal_range(_placesOnBars, vertex, {}, &std::pair<int, int>::first);
+  }
+  void SetPlacesOnBars() {
+    const auto points = _band.snapped.GetAll();
+    _placesOnBars = Tabulate(points.size(), LongBlock, [&](int i) { return std::pair(points[i].vertex, i); });
+    SortPairs(_placesOnBars);
   }
 
   // Merges new vertices that are nearer than the tolerance along a bar, with each other or with an old one there. No
@@ -488,9 +583,7 @@ class Snapper {
     const RawVector<int> triangles = Select(divided.size(), 4 * ShortBlock, [&](int i) {
       return IsTriangle(i) && (divided[i] || IsSnapped(_band, _band.element[i]));
     });
-    const auto points = _band.snapped.GetAll();
-    _placesOnBars = Tabulate(points.size(), LongBlock, [&](int i) { return std::pair(points[i].vertex, i); });
-    SortPairs(_placesOnBars);
+    SetPlacesOnBars();
     const auto countPoints = [&](int element) {
       const auto [a, b, c] = _band.element[element].vertex;
       return _band.snapped[Bar(a, b)].size() + _band.snapped[Bar(b, c)].size() + _band.snapped[Bar(c, a)].size();
@@ -514,6 +607,8 @@ class Snapper {
       division.vertex.push_back(found.vertex);
       plane.share.push_back({found.share, found.otherShare});
     }
+    // The triangles of a needle connect neighbouring points anyway, and there may be many needles with many points.
+    if (IsNeedle(number)) return;
     if (division.vertex.size() > 4 || !GetInside(number).empty()) AddOutlines(number, division);
   }
 
@@ -564,7 +659,7 @@ class Snapper {
     constexpr int Many = 8;
     PlacesOnBars places;
     for (const auto& [vertex, local] : vertices) {
-      const auto all = std::ranges::equal_range(_placesOnBars, vertex, {}, &std::pair<int, int>::first);
+      const auto all = GetPlacesOnBars(vertex);
       if (all.size() > Many)
         places.crowded.push_back(vertex);
       else
