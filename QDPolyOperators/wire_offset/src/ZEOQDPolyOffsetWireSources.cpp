@@ -159,8 +159,8 @@ HRESULT ZEOQDPolyOffsetWireEngineObserver2D::ReactToCornerOffset(ZEOPolyVertex2D
         const Source& ofBar = *ZEOQDPolyGetOffsetWireSource(&bar);
         return std::abs(source->tangent.GetAngleTo(ofBar.end.place - ofBar.start.place));
       };
-      const double first = getAngle(*before), second = getAngle(*after);
-      if (first + second > 0) share = first / (first + second);
+      const double toBefore = getAngle(*before), toAfter = getAngle(*after);
+      if (toBefore + toAfter > 0) share = toBefore / (toBefore + toAfter);
     }
     const int middle = 1 + static_cast<int>(std::lround(share * (cells.Size() - 1)));
     for (int position = 1; position <= cells.Size(); ++position) {
