@@ -12,7 +12,6 @@
 
 class ZEOBody;
 class ZEOFace;
-class ZEOSoftwareConfiguration;
 
 // Which side of a cutting object is 1, and which is -1, in all operators.
 //
@@ -42,7 +41,7 @@ ZEO_OPERATORS_API short ZEOQDPolyGetKernelSide(const ZEOBody& cutter, short side
 
 // Finds on which side of shells or volumes points lie, or on which side of wires on a support.
 //
-//   const ZEOQDPolyCutterSide sides(shell, nullptr, configuration);
+//   const ZEOQDPolyCutterSide sides(shell, nullptr);
 //   if (sides.GetSideOfPiece(points, 0) == 1) …
 class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
  public:
@@ -50,7 +49,7 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
   ZEOQDPolyCutterSide(const ZEOMathPlane& plane, double resolution) : _Plane(plane), _Resolution(resolution) {}
   // Sides of a polyhedral body: of shells or volumes, or of wires on `support`, which is null otherwise. The bodies
   // must not change meanwhile. By default, the resolution of the factory is used.
-  ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration&, double resolution = 0.0);
+  ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, double resolution = 0.0);
   // Sides of one polyhedral face, with its orientation in the body. Much faster than the whole body, for points whose
   // nearest point is inside the face.
   ZEOQDPolyCutterSide(const ZEOFace& face, short orientation);

@@ -27,8 +27,7 @@ static ZEOListPtrZEODomain GetSkins(const ZEOBody& body) {
   return skins;
 }
 
-ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, ZEOSoftwareConfiguration&,
-                                         double resolution)
+ZEOQDPolyCutterSide::ZEOQDPolyCutterSide(ZEOBody& cutter, ZEOBody* support, double resolution)
     : _IsOnSupport(support != nullptr),
       _Resolution(resolution > 0.0 ? resolution : cutter.GetContainer()->GetTolerance().GetResolution()) {
   if (support) {

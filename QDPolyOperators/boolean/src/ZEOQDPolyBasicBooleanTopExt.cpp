@@ -260,7 +260,7 @@ HRESULT ZEOQDPolyBasicBooleanTopExt::KeepDomainsOnSide(ZEOListPtrZEODomain& doma
   ZEOBody* cutter = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *_Operands[1],
                                                          ZEOKVXJournal::Modification, nullptr, working);
   if (!cutter) return E_FAIL;
-  const ZEOQDPolyCutterSide sides(*cutter, nullptr, *GetSoftwareConfiguration());
+  const ZEOQDPolyCutterSide sides(*cutter, nullptr);
   for (ZEODomain* domain : all) {
     short location = 1;
     double farthest = _Tolerance.GetResolution();

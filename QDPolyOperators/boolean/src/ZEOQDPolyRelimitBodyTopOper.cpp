@@ -197,7 +197,7 @@ HRESULT ZEOQDPolyRelimitBodyTopExt::FindFlatShell(FlatShell& flat, ZEOQDPolyWork
     normal = normal + ((mesh.position[b] - mesh.position[a]) ^ (mesh.position[c] - mesh.position[a]));
   }
   if (normal.Norm() == 0) return S_FALSE;
-  if (normal * ZEOQDPolyCutterSide(*body, nullptr, *GetSoftwareConfiguration()).GetNormal(origin) < 0) normal = -normal;
+  if (normal * ZEOQDPolyCutterSide(*body, nullptr).GetNormal(origin) < 0) normal = -normal;
   const ZEOMathPlane plane(origin, ZEOMathDirection(normal));
   for (int k = 0; k < mesh.count; ++k) {
     for (const int corner : mesh.GetVertices(mesh.GetTriangleId(k))) {

@@ -154,8 +154,7 @@ HRESULT ZEOQDPolySplitWireTopExt::MakeSides(bool isMet) {
   }
   if (ZEOTopTools::IsAKVXPolyhedralTopology(&_Cutter)) {
     const std::unique_ptr<ZEOQDPolyTemporaryBody> near = isMet && !_Support ? TakeFacesInReach() : nullptr;
-    _Sides =
-        std::make_unique<ZEOQDPolyCutterSide>(near ? *near->Get() : _Cutter, _Support, *GetSoftwareConfiguration());
+    _Sides = std::make_unique<ZEOQDPolyCutterSide>(near ? *near->Get() : _Cutter, _Support);
     return S_OK;
   }
   constexpr double Coarse = 1e-3;  // relative to the size of the cutter
@@ -190,7 +189,7 @@ HRESULT ZEOQDPolySplitWireTopExt::MakeSidesOfExactCutter(double sag) {
   });
   if (convert) convert->SetSag(_Sag);
   if (RunSubOperator(convert, 80.0, 85.0) != S_OK) return E_FAIL;
-  _Sides = std::make_unique<ZEOQDPolyCutterSide>(*convert.GetResult(), _Support, *GetSoftwareConfiguration());
+  _Sides = std::make_unique<ZEOQDPolyCutterSide>(*convert.GetResult(), _Support);
   return S_OK;
 }
 

@@ -134,11 +134,10 @@ ZEOListPtrZEOCell ZEOQDPolyLinearExtrusionUpToTopExt::GetEnd(int side) const {
 bool ZEOQDPolyLinearExtrusionUpToTopExt::BeginsOnVolume(int side, const ZEOListPtrZEOCell& start) const {
   if (_Targets[side]->GetDimension() != 3) return false;
   ZEOQDPolyWorkingObjects working;
-  ZEOSoftwareConfiguration& configuration = *GetSoftwareConfiguration();
-  ZEOBody* target = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, &configuration, *_Targets[side],
+  ZEOBody* target = ZEOQDPolyOperUtil::GetPolyhedralBody(_PolyFactory, GetSoftwareConfiguration(), *_Targets[side],
                                                          ZEOKVXJournal::Creation, nullptr, working);
   if (!target) return false;
-  const ZEOQDPolyCutterSide sides(*target, nullptr, configuration);
+  const ZEOQDPolyCutterSide sides(*target, nullptr);
   const double sense = _WorkingOffsets[side] < _WorkingOffsets[1 - side] ? -1 : 1;
   const ZEOMathVector step = sense * _Tolerance.LargeResolutionForLengthTest() * GetDirection();
   return std::ranges::any_of(start, [&](const ZEOCell* cell) {

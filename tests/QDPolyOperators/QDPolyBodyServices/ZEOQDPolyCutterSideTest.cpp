@@ -6,7 +6,6 @@
 #include <random>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
-#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOPolyhedralBodyOperators/ZEOPolyBodyInclusion.h"
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "support/Bodies.h"
@@ -14,8 +13,6 @@
 using namespace support;
 
 namespace {
-
-const ZEORef<ZEOSoftwareConfiguration> configuration(GetKVXSoftwareConfiguration(ZEOKVXDefaultLevel));
 
 // Around sharp edges and corners, the normal of the nearest triangle alone would give the wrong side, and so it would
 // where two boxes touch, or overlap by less than the resolution because their coordinates are rounded.
@@ -30,11 +27,11 @@ TEST(ZEOQDPolyCutterSide, TellsTheInsideOfVolumes) {
     for (int axis = 0; axis < 3; ++axis) corner.SetCoord(axis, std::round(1e4 * corner.GetCoord(axis)) / 1e4);
   }
   for (const Triangles& shape : {MakeCube(4), MakeTorus(3, 1, 9, 5), spike, boxes, rounded}) {
-    const ZEOQDPolyCutterSide sides(*MakeBody(factory, shape), nullptr, *configuration);
+    const ZEOQDPolyCutterSide sides(*MakeBody(factory, shape), nullptr);
     // Of two other skins far away, a larger one faces the other way, and one is open.
     const Triangles other = MakeBox({30, -9, -9}, {50, 9, 9}).Append(MakeSquare(4).Move(60, 0, 0));
     ZEOBody* skins = MakeBody(factory, Triangles(shape).Invert().Append(other), Kind::Skin);
-    const ZEOQDPolyCutterSide outward(*skins, nullptr, *configuration);
+    const ZEOQDPolyCutterSide outward(*skins, nullptr);
     const ZEORef<ZEOPolyBody> body = MakePolyBody(shape);
     for (int i = 0; i < 1000; ++i) {
       const ZEOMathPoint point(pick(), pick(), pick());
@@ -52,7 +49,7 @@ TEST(ZEOQDPolyCutterSide, TellsTheInsideOfVolumes) {
 TEST(ZEOQDPolyCutterSide, TellsTheLeftOfWires) {
   const Factory factory;
   ZEOBody* wire = MakeWire(factory, {{0, 2, 0}, {2, 2, 0}, {2, 4, 0}});
-  const ZEOQDPolyCutterSide sides(*wire, MakeBody(factory, MakeSquare(4), Kind::Skin), *configuration);
+  const ZEOQDPolyCutterSide sides(*wire, MakeBody(factory, MakeSquare(4), Kind::Skin));
   EXPECT_EQ(sides.GetSide({1, 3, 0}), -1);
   EXPECT_EQ(sides.GetSide({1, 1, 0}), 1);
   EXPECT_EQ(sides.GetSide({2.5, 1.5, 0}), 1);

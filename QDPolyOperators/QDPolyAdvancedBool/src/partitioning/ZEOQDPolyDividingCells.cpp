@@ -3,11 +3,8 @@
 #include "ZEOGeometricObjects/ZEOSurface.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
 
-ZEOQDPolyDividingCells::ZEOQDPolyDividingCells(const ZEOListPtrZEOBody& bodies, ZEOSoftwareConfiguration* configuration)
-    : _Bodies(bodies),
-      _Configuration(configuration ? ZEORef<ZEOSoftwareConfiguration>::Share(configuration)
-                                   : ZEORef(new ZEOSoftwareConfiguration)),
-      _SidesOfBody(bodies.Size()) {
+ZEOQDPolyDividingCells::ZEOQDPolyDividingCells(const ZEOListPtrZEOBody& bodies)
+    : _Bodies(bodies), _SidesOfBody(bodies.Size()) {
   for (int body = 1; body <= bodies.Size(); ++body) {
     ZEOListPtrZEODomain domains = bodies[body]->GetDomains(1);
     domains.Append(bodies[body]->GetDomains(2));
@@ -40,7 +37,7 @@ ZEOMathVector GetNormalOfPlane(const ZEOQDPolyDividingCells::Cell& face) {
 ZEOMathVector ZEOQDPolyDividingCells::GetNormal(const Cell& face, const ZEOMathPoint& point) {
   if (const ZEOMathVector normal = GetNormalOfPlane(face); normal.SquareNorm() > 0) return normal;
   Sides& sides = _SidesOfBody[face.body - 1];
-  if (!sides) sides = std::make_unique<ZEOQDPolyCutterSide>(*_Bodies[face.body], nullptr, *_Configuration);
+  if (!sides) sides = std::make_unique<ZEOQDPolyCutterSide>(*_Bodies[face.body], nullptr);
   return sides->GetNormal(point);
 }
 

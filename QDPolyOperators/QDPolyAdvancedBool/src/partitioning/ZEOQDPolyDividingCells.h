@@ -4,8 +4,6 @@
 #include <vector>
 
 #include "QDPolyBodyServices/ZEOQDPolyCutterSide.h"
-#include "WQ2CLAMP/ZEOKVXUnknown.h"
-#include "ZEOMathStream/ZEOSoftwareConfiguration.h"
 #include "ZEOPolyhedralMathematics/ZEOHTable.h"
 
 // The edges of wires and the faces of shells, including those of volumes, that divide a body. New edges and faces of
@@ -18,8 +16,7 @@ class ZEOQDPolyDividingCells {
     int body;  // from 1
   };
 
-  // The configuration may be null.
-  ZEOQDPolyDividingCells(const ZEOListPtrZEOBody& bodies, ZEOSoftwareConfiguration* configuration);
+  explicit ZEOQDPolyDividingCells(const ZEOListPtrZEOBody& bodies);
 
   // Returns null for other cells.
   const Cell* Find(const ZEOGeometry* cell) const;
@@ -32,7 +29,6 @@ class ZEOQDPolyDividingCells {
   using Sides = std::unique_ptr<ZEOQDPolyCutterSide>;
 
   ZEOListPtrZEOBody _Bodies;
-  ZEORef<ZEOSoftwareConfiguration> _Configuration;
   std::vector<Cell> _Cells;
   ZEOMapOfPtrToInt _NumberOfCell;                 // from 1
   std::vector<Sides> _SidesOfBody, _SidesOfCell;  // created when first needed

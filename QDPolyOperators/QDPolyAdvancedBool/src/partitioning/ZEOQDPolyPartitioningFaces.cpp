@@ -139,7 +139,7 @@ void ZEOQDPolyPartitioningTopExt::ComputeResultFacesFiliation(const ZEOBody& res
 
 void ZEOQDPolyPartitioningTopExt::FindDividingBodiesOfFaces(const ZEOBody& result, const ZEOKVXJournalList& journal) {
   const ZEOListPtrZEOBody bodies = GetAllDividingBodies();
-  ZEOQDPolyDividingCells dividing(bodies, GetSoftwareConfiguration());
+  ZEOQDPolyDividingCells dividing(bodies);
   const auto findDividingCell = [&](const ZEOEdge& edge) {
     const DividingCell* found = nullptr;
     for (const ZEOGeometry* geometry : GetOrigins(edge, journal)) {

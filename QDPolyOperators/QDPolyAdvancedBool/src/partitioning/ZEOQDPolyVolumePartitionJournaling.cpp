@@ -175,7 +175,7 @@ int ComputeRelativeOrientation(ZEOQDPolyDividingCells& dividing, const ZEOQDPoly
 }  // namespace
 
 void Journaling::ComputePartitioningInformation() {
-  ZEOQDPolyDividingCells dividing(_PartitioningBodies, _Configuration.Get());
+  ZEOQDPolyDividingCells dividing(_PartitioningBodies);
   for (ZEOQDPolyVolumeFaceFiliation& face : _Image.faces) {
     if (face.positiveVolume == 0 || face.negativeVolume == 0 || face.positiveVolume == face.negativeVolume) continue;
     const int source = _Image.volumes[face.positiveVolume - 1].source;

@@ -107,7 +107,7 @@ std::array<ZEOListPtrZEOCell, 2> Engine::SortMatterVolumes(ZEOBody& split, ZEOKV
   journaling.SetListOfPartitioningBodies(_PartitioningBodies);
   journaling.Compute();
   std::optional<ZEOQDPolyCutterSide> cut;
-  if (_CutVolume) cut.emplace(*_CutVolume, nullptr, *_Configuration);
+  if (_CutVolume) cut.emplace(*_CutVolume, nullptr);
   std::array<ZEOListPtrZEOCell, 2> sorted;
   for (int i = 1; i <= journaling.GetNbImageVolumes(); ++i) {
     ZEOVolume* source = nullptr;

@@ -123,7 +123,7 @@ ZEOBody* Ext::FindShellsInside(Side side, ZEOBody& volumes) {
   const auto isInside = [&](const ZEOCell* vertex) {
     ZEOMathPoint point;
     static_cast<const ZEOVertex*>(vertex)->GetPoint(point);
-    if (!sides) sides.emplace(volumes, nullptr, *GetSoftwareConfiguration());
+    if (!sides) sides.emplace(volumes, nullptr);
     return sides->GetSide(point) == 1;
   };
   ZEOBody* found = nullptr;

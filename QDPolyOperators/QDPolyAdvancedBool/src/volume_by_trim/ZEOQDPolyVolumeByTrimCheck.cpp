@@ -57,7 +57,7 @@ static bool HasPlace(const std::array<ZEOMathPoint, 3>& corners, double length, 
 // have no corner there. In a corner of the shells, a point may be one resolution off each side, which is more when
 // measured from the corner itself.
 bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
-  const ZEOQDPolyCutterSide sides(shells, nullptr, *GetSoftwareConfiguration(), 2 * _Tolerance.GetResolution());
+  const ZEOQDPolyCutterSide sides(shells, nullptr, 2 * _Tolerance.GetResolution());
   const auto isOnSide = [&](const ZEOMathPoint& point) { return sides.GetSide(point) == side; };
   const bool hasCorner = std::ranges::any_of(body.GetCells(0), [&](const ZEOCell* vertex) {
     ZEOMathPoint point;
