@@ -7,7 +7,6 @@
 #include "UnionFind.h"
 #include "ZEOMathStream/ZEOKVXOutput.h"
 #include "ZEOMathematics/ZEOMathBox.h"
-#include "ZEOPolyhedralMathematics/ZEOShellVolumes.h"
 
 namespace Arrangement {
 
@@ -170,15 +169,46 @@ void AddPatches(const BarCut& cut, int bar, double length, bool isDoubtful, std:
     patches.push_back({bar, blade.patch, length, static_cast<signed char>(blade.side), kind});
 }
 
+// Returns six times the volume of each lump of a surface, negative if its triangles face inwards, and 0 if it is
+// thinner than the tolerance. Open lumps only enclose something together, so each of them has the volume of all.
 // Returns nothing for a single lump, which touches no others.
-std::vector<double> GetVolumesOfLumps(const Operand& cutter, double tolerance) {
-  if (cutter.nbLumps < 2) return {};
-  ZEOShellVolumes volumes(cutter.nbLumps);
-  for (int triangle = 0; triangle < cutter.nbTriangles && cutter.corner[triangle][2] >= 0; ++triangle) {
-    const auto [a, b, c] = cutter.corner[triangle];
-    volumes.AddTriangle(cutter.GetLump(triangle), cutter.position[a], cutter.position[b], cutter.position[c]);
+std::vector<double> GetVolumesOfLumps(const Operand& surface, double tolerance) {
+  if (surface.nbLumps < 2) return {};
+  constexpr double Rounding = 1e-9;
+  struct Lump {
+    double volume = 0, area = 0;
+    ZEOMathVector normal;  // sum of all normals, weighted by area; null for closed lumps
+  };
+  std::vector<Lump> lumps(surface.nbLumps);
+  ZEOMathPoint origin;
+  for (int triangle = 0; triangle < surface.nbTriangles && surface.corner[triangle][2] >= 0; ++triangle) {
+    const auto [a, b, c] = surface.corner[triangle];
+    const ZEOMathPoint& start = surface.position[a];
+    if (triangle == 0) origin = start;
+    const ZEOMathVector normal = (surface.position[b] - start) ^ (surface.position[c] - start);
+    Lump& lump = lumps[surface.GetLump(triangle)];
+    lump.volume += (start - origin) * normal;
+    lump.area += normal.Norm();
+    lump.normal = lump.normal + normal;
   }
-  return volumes.GetVolumes(tolerance);
+  const auto isOpen = [](const Lump& lump) { return lump.normal.Norm() > Rounding * lump.area; };
+  Lump open;  // all open lumps together
+  double total = 0;
+  for (const Lump& lump : lumps) {
+    total += lump.volume;
+    if (!isOpen(lump)) continue;
+    open.volume += lump.volume;
+    open.area += lump.area;
+  }
+  std::vector<double> volumes;
+  for (const Lump& lump : lumps) {
+    const auto& [volume, area, normal] = isOpen(lump) ? open : lump;
+    // If two lumps coincide, the one that faces as all together do is the inner one, which fills a hollow. It has to
+    // count as the smaller one.
+    const double share = (volume > 0) == (total > 0) ? 1 - Rounding : 1;
+    volumes.push_back(std::fabs(volume) > tolerance * area ? share * volume : 0);
+  }
+  return volumes;
 }
 
 }  // namespace
@@ -276,7 +306,7 @@ std::vector<PatchAtBar> CutSides::CutByLeaf(int operand, const Cutter& leaf, std
         AddPatches(cut, joint, length, isDoubtful, patches);
       }
       if (cut.IsPassing() || cut.wire != 0) touched.push_back(cut.blades[0].patch);
-      const int betweenSkins = GetSideBetweenSkins(bar, leaf);
+      const int betweenSkins = GetSideAtBarBetweenSkins(bar, leaf);
       const auto common = std::ranges::find_if(cut.blades, &BarCut::Side::isCommon);
       for (const BarCut::Side& blade : cut.blades) {
         if (blade.side == 0 || blade.isCommon || lines.IsPatchPassed(blade.patch)) continue;
@@ -300,6 +330,8 @@ bool CutSides::IsInside(const Patch& patch, int cutter) const {
 }
 
 // If a patch lies on the walls of skins that touch there, returns the side on which both sides of it are, otherwise 0.
+// The triangles of the skins face opposite ways there. The smaller skin decides: what is beside its wall lies behind
+// its triangles if its volume is positive, otherwise in front of them.
 int CutSides::GetSideBetweenSkins(int patch, int cutter) const {
   if (_volumeOfLump.empty() || _core.sources.GetOrientationOfLayers(patch, cutter) != 0) return 0;
   double smallest = HUGE_VAL;
@@ -311,12 +343,13 @@ int CutSides::GetSideBetweenSkins(int patch, int cutter) const {
   }
   return (smallest > 0) - (smallest < 0);
 }
-int CutSides::GetSideBetweenSkins(int bar, const Cutter& cutter) const {
+// Returns the same for a bar, if all patches of the cutter around it lie on such walls.
+int CutSides::GetSideAtBarBetweenSkins(int bar, const Cutter& cutter) const {
+  if (_volumeOfLump.empty()) return 0;
   int side = 0;
-  if (_volumeOfLump.empty()) return side;
   for (const BarUse& use : _cutters.GetUsesOn(bar, cutter)) {
     side = GetSideBetweenSkins(_core.GetPatch(use), cutter.operand);
-    if (side == 0) break;
+    if (side == 0) return 0;
   }
   return side;
 }

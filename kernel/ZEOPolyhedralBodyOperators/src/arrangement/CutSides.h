@@ -64,7 +64,7 @@ class CutSides {
   std::vector<PatchAtBar> CutByLeaf(int operand, const Cutter& leaf, std::vector<int>& touched);
   bool IsInside(const Patch& patch, int cutter) const;  // in the matter of the cutter on both sides
   int GetSideBetweenSkins(int patch, int cutter) const;
-  int GetSideBetweenSkins(int bar, const Cutter& cutter) const;
+  int GetSideAtBarBetweenSkins(int bar, const Cutter& cutter) const;
   int GetSideOnSkin(int patch, int cutter) const;
   double GetLength(int bar) const;
   bool IsShort(int bar) const;
@@ -82,7 +82,7 @@ class CutSides {
 
   const ZEOPolyArrangement::Core& _core;
   const Cutters& _cutters;
-  const std::vector<double> _volumeOfLump;  // of the cutter, see ZEOShellVolumes
+  const std::vector<double> _volumeOfLump;  // of the cutter, if it is a surface of several lumps
   std::vector<signed char> _onOperand;      // by patch: its orientation on the operand, 0 if it isn't there
   std::vector<int> _lump;                   // by patch; empty when there is only one
   // A joint is a set of the operand's patches that are connected at a bar. If a bar has a single lump, its joint has

@@ -36,7 +36,7 @@ class Cutters {
   std::vector<Cutter> GetLeavesAt(int bar, int operand) const;  // the leaves around a bar
 
   // Returns 1 if the patch faces as the operand does, -1 if it faces against it, 0 if it doesn't lie on it. If the
-  // operand has several layers there, most of them count, or the first one.
+  // operand has several layers there, it is the direction of most of them, or of the first one if there is no majority.
   int GetOrientationOn(int patch, const Cutter& on) const;
   std::vector<signed char> GetOrientationsOn(int operand) const;  // by patch
   // The patches of a cutter, and the bars around which they lie. If it has wires, these are all bars.
