@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -83,7 +84,13 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   ZEOProgressCallbackAdapter* _callback = nullptr;
   bool _needsTooManyPoints = false;
 
-  // Additional operands of the arrangement, after the bodies. Null if there is nothing to close, or no gap to divide.
+  // The operands of the arrangement after the bodies, without those that are null.
+  std::array<const ZEORef<ZEOPolyBody>*, 5> GetClosings() const {
+    return {&_caps, &_mouths, &_hoods, &_ends, &_widenings};
+  }
+  int GetOperand(const ZEORef<ZEOPolyBody>& closing) const;
+
+  // Null if there is nothing to close, or no gap to divide.
   ZEORef<ZEOPolyBody> _caps, _mouths, _hoods, _ends, _widenings;
   std::unique_ptr<ZEOPolyArrangement> _arrangement;
   ZEOSetOfPtr _gapFills;

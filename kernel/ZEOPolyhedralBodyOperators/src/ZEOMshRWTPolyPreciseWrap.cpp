@@ -168,9 +168,8 @@ void ZEOMshRWTPolyPreciseWrap::MakeMouths(const std::vector<Mouth>& mouths) {
 
 // Returns, by region, whether it is connected with the outside over caps, hoods and curtains.
 std::vector<char> ZEOMshRWTPolyPreciseWrap::FindOpenRegions() const {
-  const int nbBodies = _polyBodies.Size(), ofMouths = _mouths ? nbBodies + (_caps ? 1 : 0) : -1;
-  const auto isClosing = [&](const ZEOPolyArrangement::Source& source) {
-    return source.operand < nbBodies || source.operand == ofMouths;
+  const auto isClosing = [nbBodies = _polyBodies.Size(), mouths = GetOperand(_mouths)](const auto& source) {
+    return source.operand < nbBodies || source.operand == mouths;
   };
   std::vector<char> isOpen(_arrangement->GetNbRegions());
   isOpen[0] = true;
@@ -263,8 +262,8 @@ std::unique_ptr<ZEOPolyArrangement> ZEOMshRWTPolyPreciseWrap::Arrange(double tol
     arrangement->SetInside(
         arrangement->AddOperand(*static_cast<ZEOPolyBody*>(body), nullptr, ZEOPolyArrangement::Solid), 1);
   }
-  for (const ZEORef<ZEOPolyBody>& closing : {_caps, _mouths, _hoods, _ends, _widenings}) {
-    if (closing) arrangement->SetInside(arrangement->AddOperand(*closing, nullptr, ZEOPolyArrangement::Skin), 1);
+  for (const ZEORef<ZEOPolyBody>* closing : GetClosings()) {
+    if (*closing) arrangement->SetInside(arrangement->AddOperand(**closing, nullptr, ZEOPolyArrangement::Skin), 1);
   }
   const HRESULT code = arrangement->MakeRegions();
   arrangement->SetProgressCallback(nullptr);
@@ -312,18 +311,28 @@ void ZEOMshRWTPolyPreciseWrap::HangCurtains() {
   if (!curtains.widenings.empty()) _widenings = MakeSkin(curtains.widenings, true);
 }
 
+// Returns the number of an operand of the arrangement, or -1 if it is null.
+int ZEOMshRWTPolyPreciseWrap::GetOperand(const ZEORef<ZEOPolyBody>& closing) const {
+  if (!closing) return -1;
+  int number = _polyBodies.Size();
+  for (const ZEORef<ZEOPolyBody>* other : GetClosings()) {
+    if (other == &closing) break;
+    if (*other) ++number;
+  }
+  return number;
+}
+
 ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* observer, HRESULT& code, Content content) {
   _gapFills.RemoveAll();
   code = E_FAIL;
   if (!_arrangement) return nullptr;
   const double diameter = GetLargestSize();
   Arrangement::WrapRule::Options options;
-  int nbOperands = _polyBodies.Size();
-  if (_caps) options.caps = nbOperands++;
-  if (_mouths) options.mouths = nbOperands++;
-  if (_hoods) options.hoods = nbOperands++;
-  if (_ends) options.ends = nbOperands++;
-  if (_widenings) options.widenings = nbOperands++;
+  options.caps = GetOperand(_caps);
+  options.mouths = GetOperand(_mouths);
+  options.hoods = GetOperand(_hoods);
+  options.ends = GetOperand(_ends);
+  options.widenings = GetOperand(_widenings);
   options.radius = diameter / 2;
   options.gapSize = _internalGapSize;
   options.minVolume = _minVolume;
@@ -337,7 +346,8 @@ ZEOPolyBody* ZEOMshRWTPolyPreciseWrap::GetPolyBody(ZEOPolyBodyNaryObserver* obse
   // What closes openings isn't reported to the observer.
   const Arrangement::FirstStage none;
   std::unordered_map<int, const Arrangement::FirstStage*> unknown;
-  for (int number = _polyBodies.Size() + 1; number <= nbOperands; ++number) unknown.emplace(number, &none);
+  for (int number = _polyBodies.Size() + 1; number <= _arrangement->GetNbOperands(); ++number)
+    unknown.emplace(number, &none);
   std::optional<Arrangement::SecondStage> told;
   if (observer) told.emplace(std::move(unknown), *observer);
   ZEOPolyBody* result = nullptr;
