@@ -156,7 +156,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWrappingOperTopExt : public ZEOQDPolyOperTopExt
   std::unique_ptr<ZEOQDPolyOperBodyJournal> CreateOperandJournal(ZEOBody& body, ZEOPolyBody* polyBody,
                                                                  unsigned char deletionReporting,
                                                                  unsigned char modificationMode) const;
-  // Returns what becomes of a cell of the operand that is cut if it is one of the selected cells.
+  // Returns what is expected of a cell: the first selected cells are to be removed, the second ones to be kept.
   ZEOQDPolyCellJournalExpectation GetExpectation(const ZEOCell& cell) const;
   // Runs an adapter on the body, and returns it for its pairs of cells. Returns null if it gives no image.
   std::unique_ptr<ZEOQDPolyBodyAdapter> RunAdapter(ZEOBody& body, ZEORef<ZEOPolyBody>& image) const;

@@ -292,7 +292,7 @@ class ZEO_OPERATORS_API SKXEngine : public ZEOQDPolyBasicEngine {
   //   _OffsetVertexPerp    the new position of a vertex          MoveBorder, JoinCopies
   //   _OffsetEdgeCell      the copy of an edge                   MakeOffsetEdge, JoinPieces  JoinCopies
   //   isTwisted            the copy runs backwards               CutOutTwists                JoinCopies
-  //   isCorrected          a copy was cut out, perhaps in an     JoinCopies                  DivideEdges
+  //   isCorrected          a copy was cut out, perhaps in an     JoinCopies                  DivideEdges, JoinPieces
   //                        attempt that was given up
   //   whole                the edge of which this is a piece     DivideEdges                 JoinPieces
   //   ranks, ranksOfCopy   points that face each other           JoinPieces

@@ -144,7 +144,7 @@ std::vector<PolyWirePointReducer::Group> PolyWirePointReducer::RegroupColinearBa
 // Replaces a run by one bar. But a straight side that makes up most of this bar keeps its ends at corners: otherwise,
 // it would be rotated. The rest of the run is then simplified beside it.
 int PolyWirePointReducer::ReplaceRun(int id1, int id2) {
-  if (id1 > id2) return _Points.RemovePointsAndParams(id1, id2);
+  if (id1 > id2) return _Points.RemovePointsAndParams(id1, id2);  // only points that were merged into id2
   const auto getNext = [this](int id) { return _Points.GetPertInDirection(id, 1); };
   const auto getPrevious = [this](int id) { return _Points.GetPertInDirection(id, -1); };
   const int before = getPrevious(id1), after = getNext(id2);

@@ -46,7 +46,7 @@ ZEOMathPoint FindMeeting(const ZEOListValZEOMathPoint& before, const ZEOListValZ
   const ZEOMathVector along = end - before[before.Size() - 1], next = behind[2] - start, gap = start - end;
   const ZEOMathVector normal = along ^ next;
   const ZEOMathPoint middle = end + 0.5 * gap, meeting = end + (gap ^ next) * normal / normal.SquareNorm() * along;
-  return meeting.DistanceTo(middle) <= gap.Norm() ? meeting : middle;
+  return meeting.DistanceTo(middle) <= gap.Norm() ? meeting : middle;  // false for parallel lines, which give NaN
 }
 
 }  // namespace

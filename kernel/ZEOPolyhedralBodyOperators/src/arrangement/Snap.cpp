@@ -159,9 +159,9 @@ class Snapper {
   }
 
   // Returns whether bars that pass each other get no common vertex. A bar inside a flat surface doesn't shape it, and a
-  // common vertex with a bar that leads away from the surface would only bend it. Wires always get one: they have to
-  // lie on the surface. `pairs` are all entries of `near` for the two bars, one for each pair of elements that have
-  // them.
+  // common vertex with a bar that leads away from the surface would only bend it. If both run along a surface, they
+  // need one, otherwise flakes stay between surfaces that coincide. Wires always get one: they have to lie on the
+  // surface. `pairs` are all entries of `near` for the two bars, one for each pair of elements that have them.
   bool StaysApart(const Near& found, const Way& one, const Way& other, std::span<const Near> near,
                   std::span<const int> pairs) const {
     return IsTriangle(found.element) && IsTriangle(found.partner) &&
@@ -191,7 +191,7 @@ class Snapper {
     };
     return isOff(bar.a) || isOff(bar.b);
   }
-  // Returns the triangles at a bar if there are two, and both lie in one plane.
+  // Returns the triangles at a bar if there are at least two, all in one plane.
   std::vector<int> FindFlatAround(Bar bar, std::span<const Near> near, std::span<const int> pairs) const {
     std::vector<int> triangles;
     for (const int pair : pairs) {
