@@ -12,9 +12,10 @@ namespace {
 
 using Triangle = std::array<ZEOMathPoint, 3>;
 
-class Trial {
+// The triangles around a room. The ball is only needed to find out whether it fits in.
+class Room {
  public:
-  Trial(const std::vector<Triangle>& border, double diameter) : _diameter(diameter) {
+  explicit Room(const std::vector<Triangle>& border, double diameter = 0.0) : _diameter(diameter) {
     for (const Triangle& triangle : border) _sides[FindDirection(triangle)].triangles.push_back(triangle);
     for (Side& side : _sides) {
       side.tree.BuildAndSort(side.triangles, [](const Triangle& triangle) {
@@ -26,14 +27,14 @@ class Trial {
     }
   }
 
-  bool Succeeds() {
+  bool HoldsBall() {
     return std::ranges::any_of(_sides, [&](const Side& side) {
       return std::ranges::any_of(side.triangles,
                                  [&](const Triangle& triangle) { return RestsOn(triangle, MaxNbHalvings); });
     });
   }
 
-  bool IsInRoom(const ZEOMathPoint& place) const {
+  bool Contains(const ZEOMathPoint& place) const {
     const ZEOPolyExactArithmetic arithmetic(2);
     const RayUpwards ray(arithmetic, place);
     int nbWindings = 0;
@@ -79,7 +80,7 @@ class Trial {
     const Triangle* obstacle = FindObstacle(centre);
     // The centre must lie in the room, too: in a thin splinter, the ball would rest on one side and extend through the
     // other.
-    if (!obstacle && IsInRoom(centre)) return true;
+    if (!obstacle && Contains(centre)) return true;
     const double longest = std::max({(b - a).Norm(), (c - b).Norm(), (a - c).Norm()});
     if (nbHalvings == 0 || longest <= _diameter) return false;
     // What is in the way at all corners is in the way everywhere between them.
@@ -122,11 +123,11 @@ class Trial {
 
 }  // namespace
 
-bool HoldsBall(const std::vector<Triangle>& border, double diameter) { return Trial(border, diameter).Succeeds(); }
+bool HoldsBall(const std::vector<Triangle>& border, double diameter) { return Room(border, diameter).HoldsBall(); }
 
 std::vector<char> AreInRoom(const std::vector<Triangle>& border, const std::vector<ZEOMathPoint>& points) {
-  const Trial trial(border, 0.0);
+  const Room room(border);
   std::vector<char> areInRoom;
-  for (const ZEOMathPoint& point : points) areInRoom.push_back(trial.IsInRoom(point));
+  for (const ZEOMathPoint& point : points) areInRoom.push_back(room.Contains(point));
   return areInRoom;
 }

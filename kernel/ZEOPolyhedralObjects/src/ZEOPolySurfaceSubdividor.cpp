@@ -219,12 +219,12 @@ HRESULT ZEOPolySurfaceSubdividor::Run(ZEOPolyBody* body, ZEOMapOfPtrToInt* faceV
   if (bars.IsBranched() && !_allowNonManifold) return E_FAIL;
 
   constexpr int Many = 100000;  // from this number of triangles on, each step takes a while
-  const auto ask = [&] {
+  const auto checkForCancel = [&] {
     if (bars.GetNbTriangles() > Many) ZEOBarOfRun::CheckForCancel();
   };
-  ask();
+  checkForCancel();
   const std::vector<int> partOf = MakeParts(bars);
-  ask();
+  checkForCancel();
   const std::vector<ZEOPolyBarChain> chains = FindChains(bars, partOf);
   for (const ZEOPolyBarChain& chain : chains) _splitEdges.Append(chain.vertices);
   if (body) BuildBody(*body, chains, faceValues);
