@@ -330,11 +330,11 @@ bool SurfaceClosure::MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint
   return isMarked;
 }
 
-// Returns whether a side of a cell is covered by surfaces and mouths, so that it needs no cap. A side may lie on
+// Adds a cap on a side of a cell at which the ball stops, unless surfaces and mouths cover it. A side may lie on
 // surfaces in part, and extend over a slit between them, or over a mouth. It may also lie slightly beside a surface:
 // the space between would stay open if it were wider than the least tolerance with which caps and surfaces are joined.
-// The ball stops at the side, so mouths that cover it aren't inside.
-bool SurfaceClosure::IsCovered(const Triangle& side) {
+// Mouths on such a side aren't inside.
+void SurfaceClosure::AddCap(const Triangle& side) {
   const ZEOMathVector normal = (side[1] - side[0]) ^ (side[2] - side[0]);
   const double size = std::sqrt(normal * normal);
   const ZEOMathBox box = GetBox(side);
@@ -366,8 +366,9 @@ bool SurfaceClosure::IsCovered(const Triangle& side) {
   // Even a needle that is on no surface closes something, and so does a tiny corner of a large side. Mouths fit less
   // exactly.
   constexpr double Rounding = 1e-4, RoundingAtMouths = 1e-2;
-  return uncovered <= std::min(Rounding * size / 2, _resolution * _resolution) ||
-         (inMouths > 0.0 && uncovered <= RoundingAtMouths * size / 2);
+  const bool isCovered = uncovered <= std::min(Rounding * size / 2, _resolution * _resolution) ||
+                         (inMouths > 0.0 && uncovered <= RoundingAtMouths * size / 2);
+  if (!isCovered) _caps.push_back(side);
 }
 
 // Marks the piece of the surface that is nearest to the point. Returns false if its longest bar is shorter than
@@ -424,7 +425,7 @@ void SurfaceClosure::CollectCaps() {
       const auto [a, b, c] = GetCorners(cell, side);
       const Triangle corners = {_cells.GetPoint(a), _cells.GetPoint(b), _cells.GetPoint(c)};
       _enclosed.area += ZEOMathGetArea(corners).Norm();
-      if (!IsCovered(corners)) _caps.push_back(corners);
+      AddCap(corners);
     }
   }
 }

@@ -86,7 +86,7 @@ class SurfaceClosure {
 
   int FindSurface(const ZEOMathPoint& point, double limit) const;
   bool IsOnSurface(const Triangle& side) const;
-  bool IsCovered(const Triangle& side);
+  void AddCap(const Triangle& side);
   bool MarkAtOpening(const ZEOMathPoint& start, const ZEOMathPoint& end);
   bool MarkToHalve(int surface, const ZEOMathPoint& point, double length);
   bool HalvePieces();
