@@ -91,6 +91,8 @@ class ZEO_OPERATORS_API ZEOQDPolyCutterSide {
   static void AddTriangles(const ZEOFace& face, int orientation, std::vector<Elements::Element>& triangles);
   static std::vector<Elements::Element> GetBars(const ZEOBody& body);
   double FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place, ZEOMathVector& direction) const;
+  // Returns the volume of the largest closed skin that touches the place; negative if its normals point outwards.
+  double GetLargestVolumeAt(const ZEOMathPoint& place) const;
 
   std::optional<ZEOMathPlane> _Plane;
   Elements _Cutter, _Support;

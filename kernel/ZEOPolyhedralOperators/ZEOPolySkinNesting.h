@@ -51,6 +51,8 @@ class ZEO_KERNEL_API ZEOPolySkinNesting {
   // Returns how often the skin winds around the point: 1 inside a closed skin whose triangles face outwards, -1 if they
   // face inwards. Returns 0 on the skin.
   int GetNbWindings(int skin, const ZEOMathPoint& point);
+  // Returns whether the skin touches the point.
+  bool IsOnSkin(int skin, const ZEOMathPoint& point);
   // Returns whether both closed skins enclose some common matter. Only tests many positions on the skins, so a small
   // common part may be missed.
   bool AreOverlapping(int one, int other);

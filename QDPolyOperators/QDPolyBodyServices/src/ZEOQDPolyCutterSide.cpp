@@ -127,7 +127,8 @@ short ZEOQDPolyCutterSide::GetSideOfFarthestPlace(const ZEOListValZEOMathPoint& 
 
 // Where closed skins touch, the normals of both cancel each other, and with rounded coordinates the nearest triangle
 // may belong to the wrong one. So the skins around the point tell the side. If they face opposite ways, the smallest
-// decides.
+// decides. Outside of all skins, it is the largest one that touches the nearest place: the others there are rooms in
+// it, or lie beside it.
 double ZEOQDPolyCutterSide::FindNearest(const ZEOMathPoint& point, ZEOMathPoint& place,
                                         ZEOMathVector& direction) const {
   const double distance = _Cutter.FindNearest(point, place, direction);
@@ -141,18 +142,39 @@ double ZEOQDPolyCutterSide::FindNearest(const ZEOMathPoint& point, ZEOMathPoint&
   }
   if (distance <= _Resolution) return distance;
   int nbWindings = 0, ofSmallest = 0;
-  double smallest = HUGE_VAL;
+  double smallest = HUGE_VAL, lowest = 0, highest = 0;  // volumes
   for (int skin = 0; skin < _ClosedSkins.GetNbSkins(); ++skin) {
-    const int ofSkin = _ClosedSkins.GetBox(skin).IsContaining(point, 0.0) ? _ClosedSkins.GetNbWindings(skin, point) : 0;
+    const ZEOMathBox& box = _ClosedSkins.GetBox(skin);
+    if (!box.IsContaining(place, _Resolution)) continue;  // the point isn't inside it either
+    const double volume = _ClosedSkins.GetVolume({{skin, 1}});
+    lowest = std::min(lowest, volume);
+    highest = std::max(highest, volume);
+    const int ofSkin = box.IsContaining(point, 0.0) ? _ClosedSkins.GetNbWindings(skin, point) : 0;
     if (ofSkin == 0) continue;
     nbWindings += ofSkin;
-    const double volume = std::fabs(_ClosedSkins.GetVolume({{skin, 1}}));
-    if (volume < smallest) ofSmallest = ofSkin;
-    smallest = std::min(smallest, volume);
+    if (std::fabs(volume) < smallest) ofSmallest = ofSkin;
+    smallest = std::min(smallest, std::fabs(volume));
   }
   if (nbWindings == 0) nbWindings = ofSmallest;
-  if (nbWindings != 0) direction = nbWindings * (point - place);
+  if (nbWindings != 0) {
+    direction = nbWindings * (point - place);
+    return distance;
+  }
+  // Which skins touch the place only matters if they face different ways. The normals stay if they tell the same side.
+  const double largest = lowest < 0 && highest > 0 ? GetLargestVolumeAt(place) : lowest + highest;
+  const ZEOMathVector bySkin = (largest < 0 ? 1 : -1) * (point - place);
+  if (largest != 0 && bySkin * direction <= 0) direction = bySkin;
   return distance;
+}
+
+double ZEOQDPolyCutterSide::GetLargestVolumeAt(const ZEOMathPoint& place) const {
+  double largest = 0;
+  for (int skin = 0; skin < _ClosedSkins.GetNbSkins(); ++skin) {
+    if (!_ClosedSkins.GetBox(skin).IsContaining(place, _Resolution)) continue;
+    const double volume = _ClosedSkins.GetVolume({{skin, 1}});
+    if (std::fabs(volume) > std::fabs(largest) && _ClosedSkins.IsOnSkin(skin, place)) largest = volume;
+  }
+  return largest;
 }
 
 void ZEOQDPolyCutterSide::Elements::BuildTree() const {

@@ -109,6 +109,11 @@ int ZEOPolySkinNesting::GetNbWindings(int skin, const ZEOMathPoint& point) {
   return CountWindings({point, nullptr}, 0, _skins[skin], nbWindings) ? nbWindings : 0;
 }
 
+bool ZEOPolySkinNesting::IsOnSkin(int skin, const ZEOMathPoint& point) {
+  int nbWindings = 0;
+  return !CountWindings({point, nullptr}, _resolution, _skins[skin], nbWindings);
+}
+
 bool ZEOPolySkinNesting::AreOverlapping(int one, int other) {
   constexpr int Enough = 1000;  // number of places to test, unless the skins may coincide completely
   if (_skins[one].GetSlantBox().IsApartFrom(_skins[other].GetSlantBox(), 0)) return false;
