@@ -149,6 +149,8 @@ TEST_F(Boolean, Clipping) {
   support::Triangles rooms;
   for (int x = 0; x < 6; ++x) rooms.Append(support::MakeBox({double(x), 0, 0}, {x + 1.0, 2, 2}).Invert());
   rooms.Append(support::MakeBox({30, 0, 0}, {40, 9, 9}));
+  const support::Triangles filled =
+      support::MakeCube(4.0).Append(support::MakeCube(2.0).Invert()).Append(support::MakeCube(2.0));
   ZEOBody* ground = support::MakeBody(factory, support::MakeSquare(4.0).Invert().Move(-2, -2, -1), support::Kind::Skin);
   const auto makePlane = [&](const ZEOMathPoint& origin, const ZEOMathDirection& normal) {
     return MakeInfinitePlane(ZEOMathPlane(origin, normal));
@@ -172,6 +174,12 @@ TEST_F(Boolean, Clipping) {
       {"wall between two rooms, which goes on above them",
        support::MakeBody(factory, support::MakeWalls({{1, 0}, {1, 2}}, 0, 3), support::Kind::Skin),
        support::MakeBody(factory, rooms, support::Kind::Skin), 6.0, 2.0},
+      {"floor with a wall under it, where a sheet that lies on the floor ends",
+       support::MakeBody(factory, support::MakeSquare(4.0).Append(support::MakeWalls({{2, 0}, {2, 2}}, -3, 0)),
+                         support::Kind::Skin),
+       support::MakeBody(factory, support::MakeSquare(2.0), support::Kind::Skin), 22.0, 10.0},
+      {"bar through a skin whose hollow is filled", support::MakeBody(factory, support::MakeBox({-3, 0, 0}, {3, 1, 1})),
+       support::MakeBody(factory, filled, support::Kind::Skin), 6.0, 4.0},
       {"plane through one of two skins that touch", skins, makePlane({0.5, 0, 0}, ZEOMathI), 40.0, 32.0},
       {"skins on plane", skins, makePlane({0, 0, 0}, ZEOMathK), 40.0, 40.0},
       {"plane on the first of two cubes", pair, makePlane({1, 0, 0}, ZEOMathI), 16.0, 8.0},

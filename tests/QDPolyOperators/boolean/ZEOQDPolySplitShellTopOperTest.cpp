@@ -386,6 +386,16 @@ TEST_F(SplitShell, SkinsThatTouchHaveOneInside) {
       EXPECT_NEAR(GetArea(Split(floor, MakeBody(factory, rooms, Kind::Skin), inside), 0, 3), 9, 1e-9) << beyond;
     }
   }
+  // Open halves only enclose the rooms together. The first skin lies far away.
+  Triangles halves = MakeBox({50, 60, 70}, {51, 61, 71});
+  for (std::size_t t = 0; t < rooms.corners.size(); t += 6) {
+    Triangles half{rooms.points, {}, {}};
+    for (std::size_t k = t; k < t + 6; ++k)
+      half.AddTriangle(rooms.corners[k][0], rooms.corners[k][1], rooms.corners[k][2], rooms.groups[k]);
+    halves.Append(half);
+  }
+  ZEOBody* wide = MakeBody(factory, MakeSquare(5).Move(-1, -1, 0), Kind::Skin);
+  EXPECT_NEAR(GetArea(Split(wide, MakeBody(factory, halves, Kind::Skin), -1), 0, 3), 9, 1e-9);
   // A floor that lies inside as a whole leaves nothing outside.
   ZEOBody* floors = MakeBody(factory, MakeSquare(3).Append(MakeSquare(5).Move(-1, -1, 0.5)), Kind::Skin);
   EXPECT_NEAR(GetArea(Split(floors, MakeBody(factory, rooms, Kind::Skin), 1), -1, 4), 16, 1e-9);
