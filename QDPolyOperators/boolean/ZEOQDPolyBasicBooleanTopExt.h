@@ -114,7 +114,6 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
 
   // State of the latest run.
   unsigned char _KeepDividingSet = 0;
-  ZEOListPtrZEOCell _FullCells[2];
   // The volumes or faces of operand 1 in parts that the cutter divides, if the algorithm tells them.
   std::set<const ZEOPolyCell*> _DividedCells;
   // All domains that nothing cut.

@@ -51,7 +51,6 @@ void ZEOQDPolyBasicBooleanTopExt::Clear() {
   ZEOQDPolyWrappingOperTopExt::Clear();
   if (_KeepDividingSet) _OverlayOptions.SetKeepDividing(2, false);
   _KeepDividingSet = 0;
-  for (ZEOListPtrZEOCell& cells : _FullCells) cells.RemoveAll();
   _DividedCells.clear();
   _UntouchedDomains.RemoveAll();
 }
@@ -74,9 +73,10 @@ ZEOPolyBody* ZEOQDPolyBasicBooleanTopExt::PrepareOperand(int operand, unsigned c
   if (!isPolyhedral) _PersistentOperand[operand] = 0;
   ZEOPolyBody* polyBody = nullptr;
   ZEOQDPolyOperBodyJournal* journal = nullptr;
+  ZEOListPtrZEOCell fullCells;
   if (isPolyhedral) {
     PreparePolyBodyOperand(body, deletionReporting, modificationMode, polyBody, journal,
-                           _SimplifMode ? nullptr : &_FullCells[operand]);
+                           _SimplifMode ? nullptr : &fullCells);
   } else if (!isInfinite) {
     PreparePolyBodyOperandFromCxBody(body, deletionReporting, modificationMode, polyBody, journal);
   } else if (body.IsHomogeneous(2)) {
@@ -86,7 +86,7 @@ ZEOPolyBody* ZEOQDPolyBasicBooleanTopExt::PrepareOperand(int operand, unsigned c
   }
   if (!polyBody && !isInfinite) Fail("QDPolyInPolyBody_InvalidInput_ERR_9230");
 
-  for (const ZEOCell* cell : _FullCells[operand]) {
+  for (const ZEOCell* cell : fullCells) {
     if (cell->GetDimension() == 2) _KeepDividingSet = 1;
   }
   // Where solids touch, the wall between them has two faces, neither of which lies inside the matter.

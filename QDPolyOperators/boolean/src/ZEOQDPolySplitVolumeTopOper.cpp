@@ -134,10 +134,7 @@ HRESULT ZEOQDPolySplitVolumeTopExt::Cut(ZEOPolyBody& volume, ZEOPolyBody& cutter
                                         int& status) {
   ZEOPolyBodyOverlayOptions splitOptions = _OverlayOptions;
   splitOptions.SetOverlayTolerance(GetOverlayTolerance());
-  if (!_SimplifMode || options.side == ZEOSplitBothSides) {
-    splitOptions.SetKeepDividing(2, true);
-    _KeepDividingSet = 1;
-  }
+  if (!_SimplifMode || options.side == ZEOSplitBothSides) splitOptions.SetKeepDividing(2, true);
   ZEOPolyBodySplitter splitter(splitOptions);
   splitter.AddOperand(&volume);
   splitter.AddOperand(&cutter);
