@@ -58,8 +58,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // for both operands if they are apart.
   ZEOPolyBody* PrepareOperand(int operand, unsigned char deletionReporting, unsigned char modificationMode);
 
-  // Builds the result body from the algorithm's result, and reports it. If an infinite plane cuts, only the untouched
-  // domains on `side` are kept; with NoSide, all are.
+  // Builds the result body from the algorithm's result, and reports it. For `side`, see `Untouched`.
   [[nodiscard]] HRESULT BuildAndSetResult(ZEOPolyBody& polyResult, short side);
   // Lays a wire down on the operands on which it has to lie, and removes the points that don't affect its shape.
   // `final` is the result itself or a new body. `BuildAndSetResult` ends with this; results that were built in another
@@ -67,7 +66,7 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   HRESULT CheckLayDownConsistency(ZEOBody& result, ZEOBody*& final);
   // Builds the result from untouched domains alone, if the algorithm left nothing.
   HRESULT RemoveUntouchedDomainsAndSetResult(short side);
-  // Leaves those domains of operand 1 in the list that lie on this side of a cutter that doesn't cut them.
+  // Keeps only those domains in the list that lie on this side of the second operand, which must not cut them.
   HRESULT KeepDomainsOnSide(ZEOListPtrZEODomain& domains, short side) const;
 
   // Builds the result of a split from the selected cells. Parts of the split's result, and of the untouched domains of
@@ -102,7 +101,8 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   // By operand: whether the result has to lie on it.
   unsigned char _LyingOnOperand[2] = {0, 0};
   // What happens to the domains of an operand that nothing cuts. Ignored: the algorithm decides. Stay: they are added
-  // to the result. Go: they are removed. BySide: those on the side to keep are added, or all if wires cut.
+  // to the result. Go: they are removed. BySide: those on the side to keep are added, or all with NoSide or if wires
+  // cut.
   enum class Untouched { Ignored, Stay, Go, BySide };
   Untouched _Untouched[2] = {Untouched::Ignored, Untouched::Ignored};
   // If not set, faces inside the matter of an operand are kept.
@@ -112,11 +112,25 @@ class ZEO_OPERATORS_API ZEOQDPolyBasicBooleanTopExt : public ZEOQDPolyWrappingOp
   const int _TolerantMode;
   ZEOPolyBodyOverlayOptions _OverlayOptions;
 
-  // State of the latest run.
+  // A result is put together from
+  //  - what the algorithm made: `BuildResultBody` makes a body of it;
+  //  - what the algorithm wasn't given, because it is far from the other operand: faces, and in Booleans of two solids
+  //    also whole solids. `BuildResultBody` adds them, see "Runs on parts of large bodies" in README.md;
+  //  - domains that nothing cuts: `RemoveUntouchedDomains` adds them, or removes the algorithm's copies of them.
+  // If this leaves nothing on a side, Booleans and splits of volumes succeed without a result. Splits of shells fail,
+  // unless they keep the half space of an infinite plane.
+  //
+  //   state of a run     meaning                                       set by                  read by
+  //   _Untouched         what happens to domains that nothing cuts     each operator           RemoveUntouchedDomains
+  //   _DividedCells      volumes or faces of the first operand in      Booleans by surfaces, RetrieveUntouchedDomains,
+  //                      parts that are cut. Domains without them are  and splits              splits
+  //                      untouched. If it is empty, the untouched ones
+  //                      are those that left nothing in the result
+  //   _UntouchedDomains  domains that nothing cuts, kept or not        RemoveUntouchedDomains  splits of volumes
+  //   _KeepDividingSet   an operand has walls inside, which are kept   PrepareOperand          Booleans
+
   unsigned char _KeepDividingSet = 0;
-  // The volumes or faces of operand 1 in parts that the cutter divides, if the algorithm tells them.
   std::set<const ZEOPolyCell*> _DividedCells;
-  // All domains that nothing cut.
   ZEOListPtrZEODomain _UntouchedDomains;
 
  private:

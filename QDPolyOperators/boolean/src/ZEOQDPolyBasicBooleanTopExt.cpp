@@ -151,7 +151,6 @@ void ZEOQDPolyBasicBooleanTopExt::RetrieveUntouchedDomains(int operand, ZEOListP
   }
 }
 
-// Adds the untouched domains that are to be kept to the result, and removes the copies of the others.
 HRESULT ZEOQDPolyBasicBooleanTopExt::RemoveUntouchedDomains(ZEOBody*& result, short side) {
   ZEOListPtrZEODomain added[2], removed, copies;
   for (const int operand : {0, 1}) {
