@@ -26,6 +26,9 @@ class ZEO_OPERATORS_API ZEOQDPolyBodyPart {
   ZEOMathBox GetBox();  // of all faces
   // Returns whether boxes of faces of different solids are closer to each other than the tolerance.
   bool MaySolidsTouch(double tolerance);
+  // Returns the margin for a run with this tolerance. What is farther away doesn't affect it, since no point moves that
+  // far, see `FarthestMove` in the kernel's Limits.h.
+  static double GetMargin(double tolerance) { return 10 * tolerance; }
   // Selects the faces near this place. Each of these functions replaces the former selection.
   void SetPlace(const ZEOMathBox& place);
   // Selects whole faces whose boxes are closer to the plane than `margin`.

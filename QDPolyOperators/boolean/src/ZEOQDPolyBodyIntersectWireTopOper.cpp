@@ -132,11 +132,10 @@ ZEOBody* ZEOQDPolyBodyIntersectWireTopExt::ConvertWires() {
 // Selects the faces near the wires, if the other body has many faces. Returns null if all are used.
 std::unique_ptr<ZEOQDPolyBodyPart> ZEOQDPolyBodyIntersectWireTopExt::FindFacesNear(const ZEOBody& wires) const {
   constexpr int ManyFaces = 100;
-  constexpr double Margin = 10;  // snapping moves nothing that far
   if (_Parts.Size() > 0 || !ZEOQDPolyArePolyhedral(&wires) || !ZEOQDPolyArePolyhedral(_Operands[1])) return nullptr;
   std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(*_Operands[1]);
   if (!part || part->GetNbFaces() < ManyFaces) return nullptr;
-  part->SetPlace(wires, Margin * _Tolerance.GetResolution());
+  part->SetPlace(wires, ZEOQDPolyBodyPart::GetMargin(_Tolerance.GetResolution()));
   return part;
 }
 

@@ -142,7 +142,7 @@ bool ZEOQDPolyIntersectByMultiBodiesTopExt::ArePlanesApart() const {
     heights.push_back(current.GetSignedDistance(middle) * (current.GetNormal() * first.GetNormal()));
   }
   std::ranges::sort(heights);
-  const auto isNear = [&](double one, double next) { return next - one < 10 * resolution; };
+  const auto isNear = [&](double one, double next) { return next - one < ZEOQDPolyBodyPart::GetMargin(resolution); };
   return std::ranges::adjacent_find(heights, isNear) == heights.end();
 }
 
@@ -212,7 +212,7 @@ HRESULT ZEOQDPolyIntersectByMultiBodiesTopExt::GatherOthers(ZEOBody*& gathered, 
 // that are apart from each other near it.
 void ZEOQDPolyIntersectByMultiBodiesTopExt::AddTo(std::vector<Part>& parts, const ZEOListPtrZEODomain& domains,
                                                   ZEOQDPolyWorkingObjects& working) {
-  const double margin = 10 * _Tolerance.GetResolution();
+  const double margin = ZEOQDPolyBodyPart::GetMargin(_Tolerance.GetResolution());
   ZEOMathBox box, place;
   for (const ZEODomain* domain : domains) {
     ZEOMathBox domainBox;

@@ -86,8 +86,6 @@ unsigned int ZEOQDPolyWrappingOperTopExt::AppendOperand(std::unique_ptr<ZEOQDPol
 
 namespace {
 
-double GetFarthestSnap(double tolerance) { return 10 * tolerance; }  // farther than any point moves
-
 // Returns whether more than two faces meet at an edge. Such a body cuts others sheet by sheet, and only the whole body
 // shows how.
 bool IsBranched(const ZEOQDPolyBodyPart& cutter) {
@@ -120,7 +118,7 @@ int ZEOQDPolyWrappingOperTopExt::RunFastPathFirst(const PartOperand& first, cons
 
 bool ZEOQDPolyWrappingOperTopExt::TakeFastPath(const PartOperand& first, const PartOperand& second, double tolerance) {
   constexpr int ManyFaces = 100;  // with fewer faces, leaving some out saves no time
-  const double margin = GetFarthestSnap(tolerance);
+  const double margin = ZEOQDPolyBodyPart::GetMargin(tolerance);
   _Parts.clear();
   if (!_PolyVolumeMode || _AuthorizeNotReadyBody) return false;
   ZEOMathPlane plane;
@@ -191,7 +189,7 @@ void ZEOQDPolyWrappingOperTopExt::SetCutter(ZEOBody& cutter, const ZEOBody& othe
   if (!arePolyhedral || cutter.GetDimension() != 2 || other.GetBoundingBox(place) < 0) return;
   std::unique_ptr<ZEOQDPolyBodyPart> part = ZEOQDPolyBodyPart::NewToRead(cutter);
   if (!part || IsBranched(*part)) return;
-  place.Inflate(GetFarthestSnap(tolerance));
+  place.Inflate(ZEOQDPolyBodyPart::GetMargin(tolerance));
   part->SetPlace(place);
   part->CompleteShells();
   _Cutter = std::move(part);

@@ -147,7 +147,7 @@ HRESULT ZEOQDPolyPlanarProjectFacesEngine::Run() {
 // Returns the box of the first body, or what the boxes of all bodies have in common. It is empty if the result may be
 // anywhere, or if the outlines of whole bodies are needed.
 ZEOMathBox ZEOQDPolyPlanarProjectFacesEngine::FindPlaceOfResult() const {
-  constexpr double Margin = 10;  // snapping moves nothing this far
+  constexpr double Margin = 10;  // in resolutions: over this distance, the planar overlay joins nothing
   ZEOMathBox place;
   const bool isIntersection = _Operation == Operation::Intersection;
   if (!_KeepsInnerEdges || !(isIntersection || _Operation == Operation::Removal)) return place;

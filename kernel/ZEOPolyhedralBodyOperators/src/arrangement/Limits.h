@@ -44,7 +44,7 @@ constexpr double Bent = 1000;
 constexpr double SamePlace = 1e-3;
 // Distance that a vertex may move in all. It can be merged into one that has moved itself. The band includes everything
 // that is as near as this to another operand. With less, borders stay open; with more, a row of near points is merged
-// into one.
+// into one. It has to stay well below ten: callers leave out what is ten tolerances away from the other operands.
 // Seen at a tenth: JoinTest.JoinsBordersThatTouchThemselves, Healing.MakesSolids and others.
 constexpr double FarthestMove = 2;
 // Distance by which corners from files may be off, if the resolution is two steps of the last digit: half a step along
