@@ -20,21 +20,17 @@ ZEOQDPolyBodyBooleanTopExt::ZEOQDPolyBodyBooleanTopExt(ZEOGeoPolyFactory& factor
 // Most tools touch only a few of many faces. So the operation is tried with these alone first.
 int ZEOQDPolyBodyBooleanTopExt::RunOperator() {
   if (!MayLeaveOutFaces()) return Combine();
+  const ZEODynBooleanType type = _Kind._BooleanType;
+  const bool isBySurface = _Operands[1]->GetDimension() == 2;  // on which side untouched solids lie is found later
   ZEOQDPolyBodyPart::Turn first, second;
-  if (_Kind._BooleanType == ZEOBoolUnion) first.outside = second.outside = 1;
-  if (_Kind._BooleanType == ZEOBoolIntersection) first.inside = second.inside = 1;
-  if (_Kind._BooleanType == ZEOBoolRemoval) {
-    first.outside = 1;
-    second.inside = -1;
-  }
-  if (_Operands[1]->GetDimension() == 2) {
-    first = {};          // on which side of the surface untouched solids lie is found later
-    second.inside = -1;  // a surface inside a solid may cut something out of it
-  }
+  if (type == ZEOBoolUnion) first.outside = second.outside = 1;
+  if (type == ZEOBoolIntersection && !isBySurface) first.inside = second.inside = 1;
+  if (type == ZEOBoolRemoval && !isBySurface) first.outside = 1;
+  if (type == ZEOBoolRemoval || isBySurface) second.inside = -1;  // both may cut something out
   if (_VolumeJournalMode || GetCellTrackerWorkingJournal()) {
     // If a solid lies inside another one, the run must contain both to find the sources of the resulting volume.
     second.inside = ZEOQDPolyBodyPart::Turn::Unknown;
-    if (_Kind._BooleanType != ZEOBoolRemoval) first.inside = second.inside;
+    if (type != ZEOBoolRemoval) first.inside = second.inside;
   }
   return RunFastPathFirst({*_Operands[0], first}, {*_Operands[1], second}, _OverlayOptions.GetEffectiveTolerance(),
                           [this] { return Combine(); });
