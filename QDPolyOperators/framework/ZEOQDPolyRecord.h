@@ -60,7 +60,7 @@ class ZEO_OPERATORS_API ZEOQDPolyRecord {
   void Boolean(const char* label, T& value, short since = 1) {
     ConvertedField<unsigned char>(label, value, since, &ZEOMathStream::WriteBoolean, &ZEOMathStream::ReadBoolean);
   }
-  // An option that setters can only turn on. If a configuration variable did that, it stays on in a replay.
+  // For an option that can only be turned on. If a configuration variable has turned it on, a replay leaves it on.
   template <class T>
   void Switch(const char* label, T& value, short since = 1) {
     bool isOn = value;

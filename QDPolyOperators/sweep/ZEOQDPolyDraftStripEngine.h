@@ -64,8 +64,9 @@ struct ZEOQDPolyDraftStripOptions {
   };
   std::vector<Deviation> deviations;
 
-  // All wires of the sweep, and those from which this strip comes, if others have an offset. Then a flat strip may fill
-  // the space inside its wires, unless others lie there. Otherwise null.
+  // For wires that are swept separately, as their profiles differ: all of them, and those along which this strip runs.
+  // A flat strip without an offset fills the space inside its wires, unless other wires lie there. `allWires` is null
+  // if no other strip can have an offset, since a sweep needs one.
   const ZEOBody *allWires = nullptr, *ownWires = nullptr;
 
   // The body that the strip has to pass: it is extended until it does. Null for none.

@@ -84,7 +84,8 @@ class ZEO_KERNEL_API ZEOMshRWTPolyPreciseWrap {
   ZEOProgressCallbackAdapter* _callback = nullptr;
   bool _needsTooManyPoints = false;
 
-  // The operands of the arrangement after the bodies, without those that are null.
+  // What closes openings and gaps, in the order of the arrangement's operands. There, these follow the bodies, and null
+  // ones are left out.
   std::array<const ZEORef<ZEOPolyBody>*, 5> GetClosings() const {
     return {&_caps, &_mouths, &_hoods, &_ends, &_widenings};
   }

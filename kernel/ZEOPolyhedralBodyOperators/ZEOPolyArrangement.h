@@ -183,7 +183,7 @@ class ZEO_KERNEL_API ZEOPolyArrangement {
     int number;
     // 1 behind the cutter's faces or on the left of its wires, -1 on the other side, 0 if no cut bounds the piece, 2 if
     // cuts put it on both sides. Cuts with the same piece on both sides don't count. A piece that lies on the cutter's
-    // surface has 1, or -1 if everything beside it has 1, unless the cutter is a solid or a half space.
+    // surface has 1. If the cutter is neither a solid nor a half space, it has -1 if everything beside it has 1.
     short side;
     short mainSide;  // the side on which the longer or larger part of the cuts puts the piece
     Cut cut;

@@ -45,8 +45,8 @@ class ZEOQDPolyAdaptiveExtrusionProfile {
     Sense next;             // direction of the next segment
   };
 
-  // With `onlyCorners`, the profile has no places at vertices where it turns no more than within a curve. Then ranks
-  // are not those of the chain.
+  // With `onlyCorners`, vertices at which the profile turns as little as inside an edge get no place. The ranks of the
+  // others then differ from those in the chain.
   ZEOQDPolyAdaptiveExtrusionProfile(const ZEOQDPolyEdgeChain& chain, const ZEOMathDirection& direction,
                                     bool onlyCorners = false);
 

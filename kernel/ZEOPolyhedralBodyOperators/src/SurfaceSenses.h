@@ -12,8 +12,8 @@ namespace Arrangement {
 // surface, `wished` is 0.
 std::vector<short> GetAgreeingSenses(const ZEOPolyArrangement& arrangement, std::vector<short> wished);
 
-// Returns how a rule keeps a bar of wires: in the direction of the first wire. 0 if the bar is beside faces, or was: an
-// edge between faces that have vanished is no wire.
+// Returns how a rule keeps a bar of wires: in the direction of the first wire. Returns 0 if the bar lies beside faces,
+// even if none of them is kept. Edges of faces that were lost are no wires.
 short GetSenseOfWire(const ZEOPolyArrangement& arrangement, int bar);
 
 }  // namespace Arrangement

@@ -78,8 +78,8 @@
 // HubTreeMaker makes the trees of hubs, books and spines. A cut through a bar with many triangles only needs books.
 // Spines save time once the divided body is checked or cut again.
 //
-// Quadrangles are no such place, but save much, too: both their triangles are cut as one, so that lines get no point on
-// the diagonal. In a plate with square holes, a cut makes half as many vertices then.
+// Quadrangles spare vertices: both their triangles are cut as one, so that lines get no point on the diagonal. In a
+// plate with square holes, a cut makes half as many vertices then.
 namespace Arrangement {
 
 // Steps 2 and 3: makes the band conforming, once it is selected. Returns false if `mayGoOn`, which is called between

@@ -4,8 +4,8 @@
 
 namespace Arrangement {
 
-// Two things that lie near each other: a vertex and a bar, two bars, or a vertex and a triangle. `Partners` are two
-// elements that have such parts. All shares are in the unit of SharePlane.
+// Two things that lie near each other: a vertex and a bar, two bars, or a vertex and a triangle. Each pair of elements
+// with such things also gets an entry of the kind `Partners`. All shares are in the unit of SharePlane.
 struct Near {
   enum Kind { VertexOnBar, BarsPass, VertexInTriangle, Partners } kind;
   int vertex = -1;     // for VertexOnBar and VertexInTriangle
