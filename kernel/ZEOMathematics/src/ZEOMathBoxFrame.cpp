@@ -18,6 +18,9 @@ namespace {
 // Thickness relative to the size of the points, and relative gain of volume, that count as none.
 constexpr double Negligible = 1e-9;
 
+// Thickness that rounding errors may cause, relative to the distance from the origin.
+constexpr double Rounding = 1e-13;
+
 // Drops the last digits before values are compared. Round objects have many equally small boxes. Which one is found
 // mustn't depend on the last digits. Otherwise the same object would get a different box at another size.
 float Round(double value) { return static_cast<float>(value); }
@@ -283,6 +286,7 @@ SolidFrameSearch::Box SolidFrameSearch::FindBoxAcross(const ZEOMathDirection& no
     if (_isFacing[edge.face] == _isFacing[edge.other]) continue;
     _outline.push_back(plane.Project(_corners[_isFacing[edge.face] ? edge.from : edge.to]));
   }
+  if (_outline.empty()) return {_best, ZEOMathInfinite};  // the hull is so thin that its normals are rounding errors
 
   const Rectangle rectangle = FindSmallestRectangle(_outline, Kind::Outline);
   return {Turn({plane.GetFirstDirection(), plane.GetSecondDirection(), normal}, rectangle.side),
@@ -370,8 +374,9 @@ ZEOMathBoxFrame FindSolidFrame(const ZEOMathPoint* points, int count, const ZEOM
 ZEOMathBoxFrame ZEOMathFindSmallestFrame(const ZEOMathPoint* points, int count) {
   ZEOMathBox box;
   for (int i = 0; i < count; ++i) box.Add(points[i]);
-  const double thin = Negligible * std::hypot(box.GetSize(0), box.GetSize(1), box.GetSize(2));
-  if (thin == 0) return ZEOMathModelFrame;
+  const double size = std::hypot(box.GetSize(0), box.GetSize(1), box.GetSize(2));
+  const double thin = std::max(Negligible * size, Rounding * points[0].GetMagnitude());
+  if (size <= thin) return ZEOMathModelFrame;
 
   const auto findFarthestFrom = [&](const ZEOMathPoint& from) {
     return FindFarthest(points, count, [&](const ZEOMathPoint& p) { return p.SquareDistanceTo(from); });

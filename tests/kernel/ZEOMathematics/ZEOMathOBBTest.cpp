@@ -58,6 +58,27 @@ TEST(ZEOMathOBB, FindsPrisms) {
   }
 }
 
+// Far from the origin, rounding errors alone give small triangles a thickness.
+TEST(ZEOMathOBB, SmallTrianglesFarAwayAreFlat) {
+  for (const double size : {1e-10, 1e-6, 1e-2}) {
+    const std::vector<ZEOMathPoint> points =
+        Map(ZEOMathTransformation(ZEOMathVector(1e6, 2e6, 3e6)) * Turned, {{0, 0, 0}, {size, 0, 0}, {0, size, 0}});
+    const ZEOMathOBB box = BoxOf(points);
+    EXPECT_EQ(box.Volume(), 0);
+    ExpectHolds(box, points);
+  }
+}
+
+// These lie so near each other that the normals of their hull are rounding errors.
+TEST(ZEOMathOBB, HoldsPointsThatNearlyCoincide) {
+  const std::vector<ZEOMathPoint> points = {
+      {3.3328129564224471, 7.376075701727383, 9.4858289253087875},
+      {3.3328129564224471, 7.376075701727383, 9.4858289253087875},
+      {3.3328129563808511, 7.3760757016653011, 9.485828925257314},
+      {3.3328129742546686, 7.376075718869993, 9.485828905735703}};
+  ExpectHolds(BoxOf(points), points);
+}
+
 TEST(ZEOMathOBB, KeepsTheAxesOfTheModel) {
   const double sides[][3] = {{1, 2, 3}, {1, 1, 1}, {0, 2, 3}, {2, 0, 2}, {0, 0, 5}, {0, 0, 0}};
   for (const auto& [x, y, z] : sides) {
