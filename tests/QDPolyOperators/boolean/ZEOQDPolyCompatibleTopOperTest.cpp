@@ -150,6 +150,14 @@ TEST_F(Compatible, KeepsWiresThatLieInABodyWithOthers) {
   }
 }
 
+// If the faces of the thin box met the wires, one of its upper corners would move, far from the other body.
+TEST_F(Compatible, WiresDoNotMeetFacesOfTheirOwnBody) {
+  ZEOBody* mixed = MakeBody(factory, MakeBox({0, 0, 0}, {0.001, 0.001, 2}));
+  for (int i = 0; i < 2; ++i) mixed->AddDomain(*MakeWire(factory, {{0, 0, 0}, {0.001, 0, 2}})->GetDomain(1));
+  ZEOBody* other = MakeBody(factory, MakeBox({-1, -1, 0}, {1, 1, 1}));
+  EXPECT_TRUE(Run(ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), {mixed, other}, nullptr)));
+}
+
 TEST_F(Compatible, RefusesOtherBodies) {
   ZEOBody* cube = MakeBody(factory, MakeCube(2));
   ZEOBody* plane = MakeInfinitePlane(ZEOMathPlane());

@@ -21,7 +21,7 @@ BoxTree MakeTree(const Band& band, std::span<const Operand> operands) {
   return band.MakeTree(band.tolerance, [&](const Element& element) {
     const std::span<const SourceTriangle> sources = band.sources[element.sources];
     // A bar that wires of two operands have in common belongs to both, so other bars of either wire have to meet it.
-    const bool isCommonBar = sources.size() > 1 && element.GetNbCorners() == 2;
+    const bool isCommonBar = sources.front().operand != sources.back().operand && element.GetNbCorners() == 2;
     return operands[sources[0].operand].mayMeetItself || isCommonBar ? BoxTree::Everyone
                                                                      : band.GetGroup(element, operands);
   });
