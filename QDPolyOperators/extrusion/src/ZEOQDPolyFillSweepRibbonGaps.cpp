@@ -142,8 +142,13 @@ ZEOBody* Ext::CopyGuide(const Patch& fill, Work& work) {
   const std::vector<double>& places = layout.GetVertexPlaces();
   ZEOVertex* before = ends[0];
   for (double place = fill.from; place < fill.to;) {
-    const double next = std::min(*std::ranges::upper_bound(places, place + layout.GetResolution()), fill.to);
-    const auto stretch = layout.GetStretch(place, next);
+    // Legs shorter than the resolution get no edge of their own. The longest leg of an edge gives its curve.
+    const auto vertex = std::ranges::upper_bound(places, place + layout.GetResolution());
+    const bool isBeforeEnd = vertex != places.end() && fill.to - *vertex > layout.GetResolution();
+    const double next = isBeforeEnd ? *vertex : fill.to;
+    const auto stretch = std::ranges::max(layout.GetStretches(place, next), {}, [](const auto& leg) {
+      return std::fabs(leg.to.GetParam() - leg.from.GetParam());
+    });
     ZEOVertex* const behind = next == fill.to ? ends[1] : layout.GetVertexAt(next);
     const bool isForward = stretch.orientation > 0;
     ZEOVertex* const vertices[] = {isForward ? before : behind, isForward ? behind : before};

@@ -287,15 +287,18 @@ TEST_F(FillSweepRibbon, PassesAStepAsHighAsItsProfiles) {
 }
 
 TEST_F(FillSweepRibbon, ReachesFromProfileToProfile) {
-  auto* oper = Create(MakeLegs({{0, 0, 0}, {4, 0, 0}}), {});
-  oper->SetRefDraftDirection(ZEOMathDirection(ZEOMathK));
-  for (const double foot : {0.0, 4.0}) {
-    ZEOBody* profile = MakeLegs({{foot, 0, 0}, {foot, 0, 3}});
-    oper->AddSweepProfileBody(profile, &GetVertex(*profile, 0));
+  const Points straight = {{0, 0, 0}, {4, 0, 0}}, withShortEnd = {{0, 0, 0}, {3.9995, 0, 0}, {4, 0, 0}};
+  for (const Points& guide : {straight, withShortEnd}) {
+    auto* oper = Create(MakeLegs(guide), {});
+    oper->SetRefDraftDirection(ZEOMathDirection(ZEOMathK));
+    for (const double foot : {0.0, 4.0}) {
+      ZEOBody* profile = MakeLegs({{foot, 0, 0}, {foot, 0, 3}});
+      oper->AddSweepProfileBody(profile, &GetVertex(*profile, 0));
+    }
+    ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_FALSE(IsJournalWrong(*result));
   }
-  ZEOBody* result = Run(oper);
-  ASSERT_TRUE(result);
-  EXPECT_FALSE(IsJournalWrong(*result));
 }
 
 // There is nothing to fill between walls that meet over a step.
