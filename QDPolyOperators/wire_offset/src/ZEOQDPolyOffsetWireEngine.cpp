@@ -434,6 +434,8 @@ std::vector<ZEOPolyBar2D*> ZEOQDPolyOffsetWireEngine::DrawBars(ZEOWire& wire, ZE
     }
   }
   FinishRisers(first, pen);
+  // If a single bar is left of a closed wire, it ends where it begins.
+  std::erase_if(pen.bars, [](const ZEOPolyBar2D* bar) { return bar->GetStart() == bar->GetEnd(); });
   if (!_Options.isRounded || _Options.hasSmoothBisectors) MarkSharpPoints(pen.bars);
   SetBarAngles(pen.bars);
   return std::move(pen.bars);

@@ -650,6 +650,10 @@ TEST_F(DraftOffsetWire, RefusesWhatHasNoTrace) {
     EXPECT_EQ(code, E_FAIL);
     EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
+  // An upright triangle, on a foot shorter than the resolution.
+  ZEOBody* upright = MakeWire(factory, {{0, 0, 0}, {0.0005, 0, 0}, {0, 0, 5}, {0, 0, 0}});
+  EXPECT_FALSE(Run(CreateByLength(upright, 0.5, 2)));
+  EXPECT_EQ(code, E_FAIL);
   EXPECT_FALSE(ZEOCreatePolyDraftOffsetWireTopOper(factory.Get(), nullptr, nullptr, Ground));
 }
 
