@@ -102,6 +102,17 @@ TEST_F(VolumeByTrim, TellsThatASheetEndsInABall) {
   EXPECT_EQ(error->GetId(), 9217);
 }
 
+// So far from the origin, rounding errors are nearly as large as the tool.
+TEST_F(VolumeByTrim, RefusesATinyTool) {
+  const auto makeCube = [this](const ZEOMathPoint& low, double size) {
+    return MakeBody(factory, MakeBox(low, low + size * ZEOMathVector(1, 1, 1)), Kind::Skin);
+  };
+  ZEOBody *cube = makeCube({1e5 - 1, 1e5 - 2, 1e5 - 2}, 2), *tool = makeCube({1e5, 1e5, 1e5}, 1e-10);
+  EXPECT_FALSE(Run(ZEOCreatePolyVolumeByTrimTopOper(factory.Get(), NewTopData(), cube, tool, Fill, Fill)));
+  ASSERT_TRUE(error);
+  EXPECT_EQ(error->GetId(), 9217);
+}
+
 // Beside the pocket there is a cup, 1 x 1 x 1, which belongs completely to the extension or to the body to join.
 TEST_F(VolumeByTrim, ChoosesVolumesByTheirFaces) {
   const Tool tool = Tool::Make(9, 9), cup{{{0.5, 0.5, 9}, {1.5, 0.5, 9}, {1.5, 1.5, 9}, {0.5, 1.5, 9}}};

@@ -67,7 +67,7 @@ bool Ext::IsApart(const ZEOBody& body, ZEOBody& shells, short side) const {
   if (hasCorner) return false;
   ZEOMathBox place;
   body.GetBoundingBox(place);
-  const double length = place.GetLow().DistanceTo(place.GetHigh()) / 16;
+  const double length = std::max(place.GetLow().DistanceTo(place.GetHigh()) / 16, _Tolerance.GetResolution());
   return std::ranges::none_of(body.GetCells(2), [&](const ZEOCell* face) {
     const ZEOPolyMeshView mesh = static_cast<const ZEOFace*>(face)->GetPolySurface()->GetMesh()->GetView();
     return std::ranges::any_of(std::views::iota(0, mesh.count), [&](int rank) {
