@@ -97,9 +97,10 @@ ZEOVertex* ZEOQDPolyWireLayout::GetVertexAt(double place) const {
 // Returns exactly the place of the vertex, if there is one.
 double ZEOQDPolyWireLayout::GetInFirstTurn(double place) const {
   if (!_IsClosed || place < _Length) return place;
-  const auto found = std::ranges::lower_bound(_Places, place);
+  const auto secondTurn = _Places.begin() + std::ssize(_Steps);
+  const auto found = std::lower_bound(secondTurn, _Places.end(), place);
   const bool isVertex = found != _Places.end() && *found == place;
-  return isVertex ? _Places[found - _Places.begin() - std::ssize(_Steps)] : place - _Length;
+  return isVertex ? _Places[found - secondTurn] : place - _Length;
 }
 
 ZEOEdge* ZEOQDPolyWireLayout::GetEdgeAt(double place, ZEOCrvParam& param) const {

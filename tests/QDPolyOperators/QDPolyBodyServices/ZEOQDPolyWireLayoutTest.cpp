@@ -39,4 +39,12 @@ TEST(ZEOQDPolyWireLayout, LaysWiresOutByTheirLength) {
   }
 }
 
+// The last edge adds nothing to the length, so two vertices have the same place.
+TEST(ZEOQDPolyWireLayout, ATurnAlsoEndsWithATinyEdge) {
+  const Factory factory;
+  const ZEOBody* body = MakeWire(factory, {{0, 0, 0}, {3, 0, 0}, {3, 4, 0}, {1e-17, 0, 0}, {0, 0, 0}});
+  const ZEOQDPolyWireLayout layout(static_cast<const ZEOWire&>(*body->GetDomain(1)));
+  EXPECT_EQ(layout.GetInFirstTurn(layout.GetLength()), 0);
+}
+
 }  // namespace
