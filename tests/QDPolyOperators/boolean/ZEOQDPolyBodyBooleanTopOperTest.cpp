@@ -79,15 +79,23 @@ TEST_F(Boolean, OfTwoVolumes) {
   }
 }
 
-// Two sides of the ramp have triangles of which two corners lie in one place. The other solid is far from it.
-TEST_F(Boolean, TakesSolidsWithTrianglesWithoutArea) {
-  support::Triangles ramp = support::MakeBox({0, 0, 0}, {2, 2, 2});
-  ramp.points[4] = ramp.points[0];
-  ramp.points[6] = ramp.points[2];
-  const ZEOBody* result = Combine(ZEOBoolUnion, support::MakeBody(factory, ramp),
-                                  support::MakeBody(factory, support::MakeBox({5, 0, 0}, {6, 1, 1})));
-  ASSERT_TRUE(result);
-  EXPECT_NEAR(GetVolume(result), 5, 1e-9);
+// Two sides of the ramp have triangles of which two corners lie in one place, or differ by a rounding error. One of the
+// other solids is far from it, one only touches it in a corner.
+TEST_F(Boolean, TakesBodiesWithTrianglesWithoutArea) {
+  for (const double error : {0.0, 1e-13}) {
+    support::Triangles ramp = support::MakeBox({0, 0, 0}, {2, 2, 2});
+    ramp.points[4] = ramp.points[0] + error * ZEOMathK;
+    ramp.points[6] = ramp.points[2] + error * ZEOMathK;
+    const ZEOBody* result = Combine(ZEOBoolUnion, support::MakeBody(factory, ramp),
+                                    support::MakeBody(factory, support::MakeBox({5, 0, 0}, {6, 1, 1})));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(GetVolume(result), 5, 1e-9);
+    result = Run(ZEOCreatePolyClippingTopOper(factory.Get(), NewTopData(), -1,
+                                              support::MakeBody(factory, ramp, support::Kind::Skin),
+                                              support::MakeBody(factory, support::MakeBox({-1, -1, -1}, {0, 0, 0}))));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(support::GetTriangles(*result).GetArea(), ramp.GetArea(), 1e-9);
+  }
 }
 
 // A tool far away doesn't join the solids in the corner where they touch.

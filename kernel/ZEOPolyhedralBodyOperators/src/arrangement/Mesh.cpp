@@ -22,6 +22,14 @@ void Mesh::SetTouched() {
   for (int vertex : band.source) _isTouched[vertex] = 1;
 }
 
+void Mesh::LeaveOutDegenerate() {
+  ForAllTriangles([&](int triangle) {
+    if (IsInBand(triangle)) return;
+    const auto [a, b, c] = GetVertices(triangle);
+    if (a == b || b == c || c == a) _isLeftOut[triangle] = 1;
+  });
+}
+
 ZEOMathVector Mesh::GetHeight(int triangle, Bar bar) const {
   const auto isOpposite = [&bar](int vertex) { return vertex != bar.a && vertex != bar.b; };
   const std::array<int, 3> vertex = GetVertices(triangle);

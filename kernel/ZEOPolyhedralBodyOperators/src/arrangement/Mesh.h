@@ -139,6 +139,8 @@ class Mesh {
 
   // Notes which triangles and vertices of the operands are in the band. Has to be called once the band is selected.
   void SetTouched();
+  // Leaves out triangles outside the band if two of their corners were merged.
+  void LeaveOutDegenerate();
 
  private:
   template <class Visit>
@@ -156,7 +158,7 @@ class Mesh {
   }
 
   std::vector<int> _triangleOffset{0}, _nodeOffset{0};
-  RawVector<unsigned char> _isLeftOut;  // by triangle of the operands: replaced by the band, or a bar or point
+  RawVector<unsigned char> _isLeftOut;  // by triangle of the operands: in the band, degenerate, a bar or a point
   RawVector<unsigned char> _isTouched;  // by vertex of the operands: in the band
 };
 
