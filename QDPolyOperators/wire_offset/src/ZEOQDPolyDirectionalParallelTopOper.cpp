@@ -219,6 +219,7 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::Project(ZEOBody& parallel, const ZEO
 
 // Removes wires that lie on the far side of a face that runs around the support.
 HRESULT ZEOQDPolyDirectionalParallelTopExt::RemoveOtherSide(ZEOBody& result, short side) {
+  ZEOListPtrZEODomain removed;
   for (ZEODomain* wire : result.GetDomains(1)) {
     const ZEOQDPolyTemporaryBody body(*wire);
     ZEOQDPolySubOperator layDown(ZEOTopData(GetSoftwareConfiguration()), [&](ZEOTopData* topData) {
@@ -226,8 +227,10 @@ HRESULT ZEOQDPolyDirectionalParallelTopExt::RemoveOtherSide(ZEOBody& result, sho
     });
     if (layDown) layDown->SetDuplicationMode(1);
     if (RunSubOperator(layDown, 95, 100) != S_OK) return E_FAIL;
-    if (GetSideAlong(layDown.GetResult()->GetCells(1)) == -side) result.RemoveDomain(*wire, 1);
+    if (GetSideAlong(layDown.GetResult()->GetCells(1)) == -side) removed.Append(wire);
   }
+  // If a wire were removed while a temporary body holds it, it would stay in the factory.
+  for (ZEODomain* wire : removed) result.RemoveDomain(*wire, 1);
   return S_OK;
 }
 

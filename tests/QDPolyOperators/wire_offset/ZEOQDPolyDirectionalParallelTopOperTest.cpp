@@ -82,11 +82,13 @@ TEST_F(DirectionalParallel, StaysOnTheSheetUnderTheWires) {
                {"floor", room, support::Kind::Solid, -8}};
   for (const auto& [name, mesh, kind, height] : cases) {
     SCOPED_TRACE(name);
-    ZEOBody* wire = MakeWires({{{5, 0, height}, {25, 0, height}}});
-    Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, MakeBody(factory, mesh, kind),
-                                                     ZEOMathK));
+    ZEOBody *wire = MakeWires({{{5, 0, height}, {25, 0, height}}}), *body = MakeBody(factory, mesh, kind);
+    const int nbObjects = factory->GetNbObjects();
+    Describe(ZEOCreatePolyDirectionalParallelTopOper(factory.Get(), NewTopData(), wire, body, ZEOMathK));
     ASSERT_TRUE(result);
     EXPECT_NEAR(support::GetLength(*result), 20, 1e-6);
+    factory->Remove(result);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects);
   }
 }
 
