@@ -1,9 +1,9 @@
 #pragma once
 
 #include "WQ2CLAMP/ZEOColl.h"
-#include "WQ2CLAMP/ZEOError.h"
 #include "ZEOQDModelInterfaces/ZEOBody.h"
 #include "framework/ZEOQDPolyBodyBasicEngine.h"
+#include "framework/ZEOQDPolyErrorLocations.h"
 #include "framework/ZEOQDPolyWorkingObjects.h"
 
 class ZEOKVXJournalList;
@@ -61,7 +61,7 @@ class ZEO_OPERATORS_API ZEOQDPolyWireStripEngine : public ZEOQDPolyBodyBasicEngi
   ZEOQDPolyWorkingObjects _Working;  // all bodies that the engine has made and still owns
   ZEOBody* _OffsetWire = nullptr;
   ZEOBody* _Strip = nullptr;
-  ZEORef<ZEOError> _Error;
+  ZEOQDPolyErrorOfAttempt _Error;
   Boundary _OnInput, _OnOffset;
 
  private:

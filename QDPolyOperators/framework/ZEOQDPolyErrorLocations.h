@@ -3,8 +3,7 @@
 #include <vector>
 
 #include "WQ2CLAMP/ZEOColl.h"
-
-class ZEOError;
+#include "WQ2CLAMP/ZEOError.h"
 
 // A location of an error, shown by bodies that were made for this.
 struct ZEOQDPolyErrorLocation {
@@ -27,6 +26,23 @@ ZEO_OPERATORS_API ZEOError* ZEOQDPolyCreateError(const ZEOQDPolyReason& reason,
 ZEO_OPERATORS_API bool ZEOQDPolyHasReason(const ZEOError* error);
 // Removes the bodies that show where an error is. For errors that are dropped.
 ZEO_OPERATORS_API void ZEOQDPolyRemoveLocations(const ZEOError* dropped);
+
+// Holds the error of the last attempt. Unless it is detached, the bodies that show its locations are removed with it.
+class ZEOQDPolyErrorOfAttempt : private ZEORef<ZEOError> {
+ public:
+  ZEOQDPolyErrorOfAttempt() = default;
+  ZEOQDPolyErrorOfAttempt(const ZEOQDPolyErrorOfAttempt&) = delete;
+  ZEOQDPolyErrorOfAttempt& operator=(const ZEOQDPolyErrorOfAttempt&) = delete;
+  ~ZEOQDPolyErrorOfAttempt() { Reset(); }
+
+  void Reset(ZEOError* error = nullptr) {
+    ZEOQDPolyRemoveLocations(Get());
+    ZEORef::Reset(error);
+  }
+  using ZEORef::Detach;
+  using ZEORef::operator->;
+  using ZEORef::operator bool;
+};
 
 // Takes the error of a step, which may be null, and returns it with the message of the operator to which the step
 // belongs, and with the same locations. The name of an operation is written before the step's reason. Any other message

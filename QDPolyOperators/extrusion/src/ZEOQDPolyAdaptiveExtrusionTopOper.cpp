@@ -90,7 +90,7 @@ class ZEOQDPolyAdaptiveExtrusionTopExt : public ZEOQDPolyOperTopExt {
   ZEOBody& _Guide;
   const std::array<ZEOBody*, 2> _Profiles;
   ZEOQDPolyEdgeChain _OnGuide, _Opposite;
-  ZEORef<ZEOError> _Error;  // of the last attempt
+  ZEOQDPolyErrorOfAttempt _Error;
 };
 
 using Ext = ZEOQDPolyAdaptiveExtrusionTopExt;
@@ -140,6 +140,7 @@ int Ext::RunOperator() {
         ZEOVertex* first = chains[side].GetVertex(0);
         if (!_Profiles[side]->IsHolding(*first)) ReportDeletion(first);
       }
+      _Error.Reset();
       SetResult(made.Release(result));
       return S_OK;
     }

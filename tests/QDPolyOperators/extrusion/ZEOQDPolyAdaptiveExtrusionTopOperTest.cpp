@@ -34,6 +34,13 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
        100},
       {"a corner on one side", straight, {{0, 0, 0}, {0, 0, 10}}, {{10, 0, 0}, {12, 0, 5}, {10, 0, 10}}, true, 2, 110},
       {"bent, in one strip", straight, {{0, 0, 0}, {-2, 0, 5}, {0, 0, 10}}, {{10, 0, 0}, {10, 0, 10}}, false, 1, 110},
+      {"a narrow corner, and two heights",
+       {{0, 0, 0}, {4, 0, 0}, {1, 1, 0}},
+       {{0, 0, 0}, {0, 0, 3}},
+       {{1, 1, 0}, {1, 1, 1}},
+       false,
+       2,
+       2 * (4 + std::sqrt(10))},
       {"a step, and two heights",
        {{0, 0, 0}, {0, 2, 0}, {0, 2, 1}, {3, 2, 1}},
        {{0, 0, 0}, {0, 0, 3}},
@@ -99,6 +106,7 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
             *end = draw(tried.end, tried.endLegs);
     auto* oper = Create(guide, start, end);
     if (tried.isImplicit) oper->EnableImplicitCouplingMode(0, 0);
+    const int nbObjects = factory->GetNbObjects();
     ZEOListPtrZEOCell onGuide, opposite;
     ZEOBody* result = Run(oper, [&] {
       oper->GetOutputBoundaryEdgesFromInputWireBody(onGuide);
@@ -116,6 +124,8 @@ TEST_F(AdaptiveExtrusion, FitsBetweenProfiles) {
       const ZEOListPtrZEOGeometry origins = journal->GetFirsts(*face);
       EXPECT_TRUE(std::ranges::any_of(origins, [&](auto* o) { return guide->IsHolding(static_cast<ZEOCell&>(*o)); }));
     }
+    factory->Remove(result);
+    EXPECT_EQ(factory->GetNbObjects(), nbObjects) << "left by attempts that failed";
   }
 }
 
