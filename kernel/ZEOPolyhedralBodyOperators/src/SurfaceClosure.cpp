@@ -219,7 +219,8 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   }
 
   const Stretch way = GetStretchNearBox(middle, axis, {std::min(from, to), std::max(from, to)});
-  const int nbSteps = static_cast<int>(std::min(std::ceil((way.to - way.from) / _radius), 1e6));
+  // Far below 0 if the path stays away from all surfaces, also below the range of `int`.
+  const double nbSteps = std::min(std::ceil((way.to - way.from) / _radius), 1e6);
   const double nearest = Inside * _radius;
   for (int k = -1; k <= nbSteps; ++k) {  // the narrowest position first
     const double at = k < 0 ? narrowest : std::min(way.from + k * _radius, way.to), rest = k < 0 ? 0.0 : way.to - at;
