@@ -39,4 +39,22 @@ TEST(Divider, FindsPlacesInLongRows) {
   }
 }
 
+// Each element has two triangles that only have a corner in common. One of them faces the other way in the second
+// element, as in a folded needle. With the triangles of the first element, this one would leave gaps.
+TEST(Divider, SharesTrianglesOnlyIfAllBarsRunTheSameWay) {
+  Arrangement::DividedElements pieces;
+  const auto add = [&](const std::array<std::array<int, 3>, 2>& triangles) {
+    const int begin = static_cast<int>(pieces.triangle.size()), outline = static_cast<int>(pieces.outline.size());
+    for (const auto& [a, b, c] : triangles) {
+      pieces.triangle.push_back({a, b, c});
+      for (const std::array<int, 2>& bar : {std::array{a, b}, {b, c}, {c, a}}) pieces.outline.push_back(bar);
+    }
+    pieces.area.push_back({static_cast<int>(pieces.area.size()), begin, begin + 2, outline, outline + 6, 0});
+  };
+  add({{{0, 1, 2}, {0, 3, 4}}});
+  add({{{0, 1, 2}, {0, 4, 3}}});
+  pieces.ShareTriangles();
+  EXPECT_EQ(pieces.triangle[pieces.area[1].begin + 1], (std::array{0, 4, 3}));
+}
+
 }  // namespace

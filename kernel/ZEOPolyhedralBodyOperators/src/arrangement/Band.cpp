@@ -259,6 +259,27 @@ void MergeEqualElements(Band& band, std::span<const Operand> operands, const She
   RemoveIf(elements, [&](int i) { return dropped[i]; });
 }
 
+void DivideWires(Band& band, const BarDivisions& divisions) {
+  const bool isAny = std::any_of(band.element.begin(), band.element.end(),
+                                 [](const Element& element) { return element.GetNbCorners() == 2; });
+  if (!isAny || divisions.IsEmpty()) return;
+  RawVector<Element> elements;
+  std::vector<int> chain;
+  for (const Element& element : band.element) {
+    if (element.GetNbCorners() != 2) {
+      elements.push_back(element);
+      continue;
+    }
+    divisions.GetChain(element.vertex[0], element.vertex[1], chain);
+    for (std::size_t i = 1; i < chain.size(); ++i) {
+      elements.push_back(element);
+      elements.back().vertex = {chain[i - 1], chain[i], -1};
+      elements.back().changed |= chain.size() > 2;
+    }
+  }
+  band.element = std::move(elements);
+}
+
 void RenameVertices(Band& band) {
   ForEach(band.element.size(), LongBlock, [&](int i) {
     for (int& vertex : band.element[i].vertex)

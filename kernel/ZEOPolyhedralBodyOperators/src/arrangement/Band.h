@@ -377,6 +377,8 @@ using SheetJoiner = std::function<bool(const Element&, const std::vector<SheetSi
 // solids whose sources cancel. Once sheets are known, `joinSheets` is called for each merged triangle.
 void MergeEqualElements(Band& band, std::span<const Operand> operands, const SheetJoiner& joinSheets = nullptr);
 
+// Divides the bars of wires.
+void DivideWires(Band& band, const BarDivisions& divisions);
 // Replaces merged vertices by those that they were merged into, in all elements.
 void RenameVertices(Band& band);
 

@@ -29,30 +29,16 @@ DividedElements DividedElements::Join(const std::vector<DividedElements>& lists)
 
 namespace {
 
-using Outline = std::vector<std::pair<Bar, bool>>;  // with each bar: whether it runs from a to b
+using Outline = std::vector<std::array<int, 2>>;  // the bars around an area as they run, sorted
 
-Outline GetOutline(const DividedElements& pieces, const DividedElements::Area& area) {
-  Outline outline;
-  for (int i = area.beginOutline; i < area.endOutline; ++i) {
-    const auto [a, b] = pieces.outline[i];
-    outline.emplace_back(Bar(a, b), a < b);
+// With `sense` -1, all bars run the other way.
+Outline GetOutline(const DividedElements& pieces, const DividedElements::Area& area, int sense) {
+  Outline outline(pieces.outline.begin() + area.beginOutline, pieces.outline.begin() + area.endOutline);
+  if (sense < 0) {
+    for (auto& [a, b] : outline) std::swap(a, b);
   }
   std::sort(outline.begin(), outline.end());
   return outline;
-}
-
-// Returns 1 if both outlines have the same bars and run around them the same way, -1 if they run opposite ways, 0 if
-// the bars differ.
-int Compare(const Outline& one, const Outline& two) {
-  if (one.size() != two.size()) return 0;
-  int sense = 0;
-  for (std::size_t i = 0; i < one.size(); ++i) {
-    if (one[i].first != two[i].first) return 0;
-    const bool single =
-        (i == 0 || one[i - 1].first != one[i].first) && (i + 1 == one.size() || one[i + 1].first != one[i].first);
-    if (single && sense == 0) sense = one[i].second == two[i].second ? 1 : -1;
-  }
-  return sense;
 }
 
 }  // namespace
@@ -69,10 +55,11 @@ void DividedElements::ShareTriangles() {
   const auto twins = Collect<Twin>(run.size() - 1, ShortBlock, [&](int k, std::vector<Twin>& list) {
     if (run[k + 1] == run[k] + 1) return;
     const int first = order[run[k]].second;
-    const Outline outline = GetOutline(*this, area[first]);
+    const Outline outline = GetOutline(*this, area[first], 1), reversed = GetOutline(*this, area[first], -1);
     for (int j = run[k] + 1; j < run[k + 1]; ++j) {
       const int other = order[j].second;
-      if (const int sense = Compare(outline, GetOutline(*this, area[other])); sense != 0)
+      const Outline around = GetOutline(*this, area[other], 1);
+      if (const int sense = (around == outline) - (around == reversed); sense != 0)
         list.push_back({other, first, sense});
     }
   });
@@ -112,27 +99,6 @@ void ReplaceElements(Band& band, const DividedElements& pieces) {
     for (const DividedElements::Area& area : areasOf[i])
       for (int t = area.begin; t < area.end; ++t) *next++ = {pieces.triangle[t], whole.sources, whole.plane, true};
   });
-}
-
-void DivideWires(Band& band, const BarDivisions& divisions) {
-  const bool isAny = std::any_of(band.element.begin(), band.element.end(),
-                                 [](const Element& element) { return element.GetNbCorners() == 2; });
-  if (!isAny || divisions.IsEmpty()) return;
-  RawVector<Element> elements;
-  std::vector<int> chain;
-  for (const Element& element : band.element) {
-    if (element.GetNbCorners() != 2) {
-      elements.push_back(element);
-      continue;
-    }
-    divisions.GetChain(element.vertex[0], element.vertex[1], chain);
-    for (std::size_t i = 1; i < chain.size(); ++i) {
-      elements.push_back(element);
-      elements.back().vertex = {chain[i - 1], chain[i], -1};
-      elements.back().changed |= chain.size() > 2;
-    }
-  }
-  band.element = std::move(elements);
 }
 
 }  // namespace Arrangement

@@ -172,7 +172,6 @@ DividedElements DivideAll(
 
 // Replaces the divided elements of the band by their pieces.
 void ReplaceElements(Band& band, const DividedElements& pieces);
-void DivideWires(Band& band, const BarDivisions& divisions);
 
 // Returns whether d lies inside the circle through a, b and c beyond all rounding, also that of the corners to steps of
 // the grid. So the diagonals of rectangles stay as they are.
