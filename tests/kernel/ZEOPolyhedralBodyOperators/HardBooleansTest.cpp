@@ -391,6 +391,15 @@ TEST(HardBooleans, TakeNeedlesOnOneLine) {
   EXPECT_NEAR(support::GetTriangles(*Combine(bar, same, 1, false)).GetArea(), 136, 1e-3);
 }
 
+// Where the outline is hollow by two resolutions, triangles of the caps are folded onto each other. Two of them form no
+// convex quadrangle. Cutting them as one would never end.
+TEST(HardBooleans, CutSmallFolds) {
+  const std::vector<ZEOMathPoint> outline = {{0, 0, 0}, {10, 2.002, 0}, {9.7, 2.002, 0}, {9.7, 2, 0},
+                                             {9, 2, 0}, {9, 1.998, 0},  {0, 2, 0}};
+  const Triangles prism = support::MakePrism(outline, 2);
+  EXPECT_TRUE(Combine(MakePolyBody(prism), MakePolyBody(Triangles(prism).Move(0, 0.002, 0.002)), 1, false));
+}
+
 // The first needles of both caps are nearer to each other than the tolerance, and start at the same corner.
 TEST(HardBooleans, CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces) {
   constexpr int count = 1200;

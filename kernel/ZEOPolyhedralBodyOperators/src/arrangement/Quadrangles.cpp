@@ -76,7 +76,8 @@ class DiagonalFinder {
     if (SideOf(place[a], place[b], place[p], place[q]) != 0 || !IsOneFace(one, two)) return false;
     quadrangle.corner = {a, q, b, p};
     const Projection on(Cross(place[b] - place[a], place[p] - place[a]));
-    return Turn(on, place[p], place[a], place[q]) > 0 && Turn(on, place[q], place[b], place[p]) > 0;
+    return Turn(on, place[p], place[a], place[q]) > 0 && Turn(on, place[a], place[q], place[b]) > 0 &&
+           Turn(on, place[q], place[b], place[p]) > 0;
   }
 
   // Returns whether both triangles belong to one face, and are still as their operand has them.
