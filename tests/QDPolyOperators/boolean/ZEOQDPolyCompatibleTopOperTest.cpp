@@ -131,6 +131,22 @@ TEST_F(Compatible, TipsLeaveNoWire) {
   EXPECT_TRUE(result->IsHomogeneous(3));
 }
 
+// Caps that lie on each other need the same triangles. Otherwise, slivers stay between them.
+TEST_F(Compatible, CylindersShareAFaceWithoutSlivers) {
+  const struct {
+    int nbSidesBelow, nbSidesAbove, nbFaces;
+  } cases[] = {{6, 48, 11}, {32, 56, 5}};  // the round cap sticks out over each side of the hexagon
+  for (const auto& [nbSidesBelow, nbSidesAbove, nbFaces] : cases) {
+    ZEOBody *lower = MakeBody(factory, MakeCylinder(4, 2, nbSidesBelow)),
+            *upper = MakeBody(factory, MakeCylinder(4, 2, nbSidesAbove).Turn(ZEOMathK, 0.3).Move(0, 0, 2.09));
+    auto* oper = ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), {lower, upper}, nullptr);
+    oper->SetTolerance(0.3);
+    const ZEOBody* result = Run(oper);
+    ASSERT_TRUE(result);
+    EXPECT_EQ(result->GetCells(2).Size(), nbFaces);
+  }
+}
+
 TEST_F(Compatible, SolidsOfOneBodyShareTheCornerWhereTheyTouch) {
   ZEOBody* cubes = MakeBody(factory, MakeBox({0, 0, 0}, {2, 2, 2}).Append(MakeBox({2, 2, 2}, {4, 4, 4})));
   const ZEOBody* result = Run(ZEOCreatePolyCompatibleTopOper(factory.Get(), NewTopData(), {cubes}, nullptr));

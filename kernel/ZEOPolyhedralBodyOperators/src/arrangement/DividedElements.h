@@ -54,6 +54,9 @@ class Divider {
     else
       _triangulator.Start(plane, nbPoints, 0, 1, 2, 3);
     SortCoarseToFine(plane, division.bars);
+    // Bars without length, where two sides meet, come first: no other bar may pass between these sides.
+    std::ranges::stable_partition(division.bars,
+                                  [&](const auto& bar) { return division.vertex[bar[0]] == division.vertex[bar[1]]; });
     for (const auto& bar : division.bars) {
       const int a = _triangulator.Insert(bar[0]), b = _triangulator.Insert(bar[1]);
       _triangulator.Lay(a, b);
@@ -121,7 +124,7 @@ class Divider {
       for (int k = 0; k < 3; ++k) vertex[k] = division.vertex[triangle.vertex[k]];
       pieces.triangle.push_back(vertex);
       for (int k = 0; k < 3; ++k) {
-        if (!triangle.fixed[k]) continue;
+        if (!triangle.fixed[k] || vertex[k] == vertex[(k + 1) % 3]) continue;
         pieces.outline.push_back({vertex[k], vertex[(k + 1) % 3]});
         area.outlineHash += Mix(Bar(vertex[k], vertex[(k + 1) % 3]));
       }

@@ -607,8 +607,6 @@ class Snapper {
       division.vertex.push_back(found.vertex);
       plane.share.push_back({found.share, found.otherShare});
     }
-    // The triangles of a needle connect neighbouring points anyway, and there may be many needles with many points.
-    if (IsNeedle(number)) return;
     if (division.vertex.size() > 4 || !GetInside(number).empty()) AddOutlines(number, division);
   }
 
@@ -616,11 +614,23 @@ class Snapper {
   // common vertices but no such piece, it passes through from one to the other. That becomes a bar, too: where many
   // partners do so side by side, other triangles would lie across all of them. But if there are outlines, only these
   // are used. A surface that coincides here has only them, and both need the same triangles.
+  //
+  // Where two sides of a needle have the same vertex, they meet, so a bar without length divides the needle there. If
+  // only triangles are left between these bars, the partners aren't searched: there may be many needles with many
+  // points.
   void AddOutlines(int element, Division& division) const {
     std::vector<std::pair<int, int>> local;
     for (std::size_t i = 0; i < division.vertex.size(); ++i)
       local.emplace_back(division.vertex[i], static_cast<int>(i));
     std::sort(local.begin(), local.end());
+    std::vector<std::pair<int, int>> single;  // without the vertices at which sides meet
+    for (std::size_t i = 0, next = 0; i < local.size(); i = next) {
+      for (next = i + 1; next < local.size() && local[next].first == local[i].first; ++next)
+        division.bars.push_back({local[next - 1].second, local[next].second});
+      if (next == i + 1) single.push_back(local[i]);
+    }
+    if (single.size() < 4) return;
+    const std::size_t nbShort = division.bars.size();
     const auto find = [&](int vertex) {
       const auto place = std::lower_bound(local.begin(), local.end(), std::pair(vertex, 0));
       return place != local.end() && place->first == vertex ? place->second : -1;
@@ -634,7 +644,7 @@ class Snapper {
       ZEOSmallVector<int, 3> common;  // three are enough to know that there are too many
       for (int k = 0; k < 3; ++k)
         if (corner[k] >= 0 && corner[(k + 1) % 3] >= 0)
-          ForEachPiece(Bar(corner[k], corner[(k + 1) % 3]), local, places, [&](int one, int two) {
+          ForEachPiece(Bar(corner[k], corner[(k + 1) % 3]), single, places, [&](int one, int two) {
             const int from = find(one), to = find(two);
             if (from >= 0 && to >= 0) division.bars.push_back({from, to});
             for (const int place : {from, to})
@@ -644,7 +654,7 @@ class Snapper {
       if (common.size() == 2 && division.bars.size() == nbBars)
         ways.push_back({std::min(common[0], common[1]), std::max(common[0], common[1])});
     }
-    if (division.bars.empty()) division.bars.insert(division.bars.end(), ways.begin(), ways.end());
+    if (division.bars.size() == nbShort) division.bars.insert(division.bars.end(), ways.begin(), ways.end());
     std::sort(division.bars.begin(), division.bars.end());
     division.bars.erase(std::unique(division.bars.begin(), division.bars.end()), division.bars.end());
   }
@@ -670,7 +680,7 @@ class Snapper {
   }
 
   // Calls `visit(from, to)` for the pieces of a bar. If there are many, only for those at its ends, and those that
-  // begin at one of the vertices.
+  // begin or end at one of the vertices.
   template <class Visit>
   void ForEachPiece(Bar bar, std::span<const std::pair<int, int>> vertices, std::optional<PlacesOnBars>& places,
                     Visit&& visit) const {
@@ -680,6 +690,7 @@ class Snapper {
     const auto visitFrom = [&](int i) {
       visit(i < 0 ? bar.a : points[i].vertex, i + 1 < count ? points[i + 1].vertex : bar.b);
     };
+    const auto visitAround = [&](int i) { visitFrom(i - 1), visitFrom(i); };
     if (count < Few) {
       for (int i = -1; i < count; ++i) visitFrom(i);
       return;
@@ -690,11 +701,11 @@ class Snapper {
     const int first = static_cast<int>(points.data() - _band.snapped.GetAll().data());
     for (auto place = std::ranges::lower_bound(places->place, first);
          place != places->place.end() && *place < first + count; ++place)
-      visitFrom(*place - first);
+      visitAround(*place - first);
     for (const int vertex : places->crowded) {
       const auto place = std::ranges::lower_bound(_placesOnBars, std::pair(vertex, first));
       if (place != _placesOnBars.end() && place->first == vertex && place->second < first + count)
-        visitFrom(place->second - first);
+        visitAround(place->second - first);
     }
   }
 
