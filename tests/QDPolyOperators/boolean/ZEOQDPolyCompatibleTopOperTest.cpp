@@ -135,7 +135,7 @@ TEST_F(Compatible, TipsLeaveNoWire) {
 TEST_F(Compatible, CylindersShareAFaceWithoutSlivers) {
   const struct {
     int nbSidesBelow, nbSidesAbove, nbFaces;
-  } cases[] = {{6, 48, 11}, {32, 56, 5}};  // the round cap sticks out over each side of the hexagon
+  } cases[] = {{6, 48, 11}, {32, 56, 5}, {66, 32, 5}};  // the round cap sticks out over each side of the hexagon
   for (const auto& [nbSidesBelow, nbSidesAbove, nbFaces] : cases) {
     ZEOBody *lower = MakeBody(factory, MakeCylinder(4, 2, nbSidesBelow)),
             *upper = MakeBody(factory, MakeCylinder(4, 2, nbSidesAbove).Turn(ZEOMathK, 0.3).Move(0, 0, 2.09));

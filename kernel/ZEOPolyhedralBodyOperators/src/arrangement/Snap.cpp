@@ -454,15 +454,19 @@ class Snapper {
     });
     SortByKey(pieces, [](Bar piece) { return piece.GetKey(); });
     RemoveRepeats(pieces);
-    BarDivisions between;  // by piece, with shares from 0 to 1; a point that several bars have may be repeated
+    BarDivisions between;  // by piece, without shares
     between.Set(Collect<BarDivisions::Entry>(pieces.size(), ShortBlock,
                                              [&](int i, auto& list) { AddPointsBetween(pieces[i], list); }));
     if (between.IsEmpty()) return;
     const auto added = Collect<BarDivisions::Entry>(nbSides, ShortBlock, [&](int side, auto& list) {
       visitPieces(side, [&](Bar bar, const auto& from, const auto& to) {
-        for (const auto& [vertex, share] : between[Bar(from.vertex, to.vertex)]) {
-          const double part = from.vertex < to.vertex ? share : 1 - share;
-          list.push_back({bar, {vertex, std::rint(from.share + part * (to.share - from.share))}});
+        // Shares are measured along this bar. In the order that the points have on another one, its pieces might run
+        // back and forth. Points beside the piece are left out for the same reason.
+        const Real3 along = ToReal(_band.place[bar.b] - _band.place[bar.a]);
+        for (const BarDivisions::Point& point : between[Bar(from.vertex, to.vertex)]) {
+          const Real3 way = ToReal(_band.place[point.vertex] - _band.place[bar.a]);
+          const double share = std::rint(Dot(way, along) / Dot(along, along) * Whole);
+          if (share > from.share && share < to.share) list.push_back({bar, {point.vertex, share}});
         }
       });
     });
@@ -486,15 +490,14 @@ class Snapper {
       longest = std::max(longest, GetLength(ToReal(_band.place[corner[(k + 1) % 3]] - _band.place[corner[k]])));
     return GetLength(GetNormal(triangle)) <= Limits::FarthestMove * _band.tolerance * longest;
   }
-  // Adds the points that all bars through both ends of a piece have between these, sorted along the piece.
+  // Adds the points that all bars through both ends of a piece have between these, without shares.
   void AddPointsBetween(Bar piece, std::vector<BarDivisions::Entry>& added) const {
-    std::vector<BarDivisions::Point> found;
+    std::vector<int> found;
     const auto addPointsOf = [&](Bar bar, double start, double end) {
       const auto [low, high] = std::minmax(start, end);
       const auto points = _band.snapped[bar];
       auto point = std::ranges::upper_bound(points, low, {}, &BarDivisions::Point::share);
-      for (; point != points.end() && point->share < high; ++point)
-        found.push_back({point->vertex, (point->share - start) / (end - start)});
+      for (; point != points.end() && point->share < high; ++point) found.push_back(point->vertex);
     };
     addPointsOf(piece, 0, Whole);
     const auto onStart = GetPlacesOnBars(piece.a), onEnd = GetPlacesOnBars(piece.b);
@@ -510,10 +513,9 @@ class Snapper {
       const auto& [bar, point] = _entries[place];
       if (bar.a == piece.a || bar.b == piece.a) addPointsOf(bar, bar.a == piece.a ? 0 : Whole, point.share);
     }
-    const auto getPlace = [](const BarDivisions::Point& point) { return std::pair(point.share, point.vertex); };
-    std::ranges::sort(found, {}, getPlace);
-    found.erase(std::ranges::unique(found, {}, getPlace).begin(), found.end());
-    for (const BarDivisions::Point& point : found) added.push_back({piece, point});
+    std::ranges::sort(found);
+    found.erase(std::ranges::unique(found).begin(), found.end());
+    for (const int vertex : found) added.push_back({piece, {vertex, 0}});
   }
   std::span<const std::pair<int, int>> GetPlacesOnBars(int vertex) const {
     return std::ranges::equal_range(_placesOnBars, vertex, {}, &std::pair<int, int>::first);
