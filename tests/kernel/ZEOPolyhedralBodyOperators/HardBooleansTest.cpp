@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <map>
+#include <random>
 
 #include "Measures.h"
 #include "Random.h"
@@ -410,6 +411,31 @@ TEST(HardBooleans, CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces) {
   arrangement.AddOperand(*coarse);
   ASSERT_EQ(arrangement.Arrange(), S_OK);
   EXPECT_LT(arrangement.GetNbVertices(), 20 * count);
+}
+
+// Both caps are fans of needles between a long side and an edge of many points. The long side gets spare vertices.
+TEST(HardBooleans, StackBlocksWithFansOfNeedles) {
+  constexpr int count = 120, nbCorners = count + 3;
+  Triangles block;
+  for (const double height : {0, 2}) {
+    std::mt19937 random(3);
+    block.AddPoint({0, 0, height});
+    for (int i = 1; i < count; ++i) {
+      const double x = double(i) / count;
+      block.AddPoint({10 * x, -0.08 * x * (1 - x) * (0.5 + random() * 0x1p-33), height});
+    }
+    for (const auto& [x, y] : {std::pair(10, 0), {10, 4}, {0, 4}}) block.AddPoint(ZEOMathPoint(x, y, height));
+  }
+  const auto addToCaps = [&](int a, int b, int c) {
+    block.AddTriangle(a, c, b, 1);
+    block.AddTriangle(nbCorners + a, nbCorners + b, nbCorners + c, 2);
+  };
+  addToCaps(0, count, count + 1);
+  addToCaps(0, count + 1, count + 2);
+  for (int i = 0; i + 1 < count; ++i) addToCaps(i, i + 1, count);
+  for (int i = 0; i < nbCorners; ++i)
+    block.AddQuad(i, (i + 1) % nbCorners, nbCorners + (i + 1) % nbCorners, nbCorners + i, 3);
+  EXPECT_TRUE(Combine(MakePolyBody(block), MakePolyBody(Triangles(block).Move(0, 0, -2)), 1, false));
 }
 
 // Thin faces start at one corner. Their edges cross nearly all edges of a copy beside them.

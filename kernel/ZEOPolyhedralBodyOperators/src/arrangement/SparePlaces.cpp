@@ -63,7 +63,7 @@ std::vector<BarDivisions::Entry> GetSparePlacesBeside(const Band& band, const El
   for (std::size_t i = stride; i < points.size() && 4 * stride < points.size(); i += stride) {
     const double share = std::midpoint(points[i - 1].share, points[i].share) / Whole, top = triangle.apexShare;
     const int end = share < top ? triangle.bar.a : triangle.bar.b;
-    const double fromEnd = Whole * (share < top ? share / top : (1 - share) / (1 - top));
+    const double fromEnd = std::rint(Whole * (share < top ? share / top : (1 - share) / (1 - top)));
     const Bar beside(end, triangle.apex);
     if (stride * band.snapped[beside].size() < points.size())
       places.push_back({beside, {-1, end == beside.a ? fromEnd : Whole - fromEnd}});
