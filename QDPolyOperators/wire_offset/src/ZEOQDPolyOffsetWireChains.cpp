@@ -364,6 +364,8 @@ int ZEOQDPolyOffsetWireEngine::RemoveSmallPieces(Chain& chain) const {
     kept.pieces[k].points[1] = kept.joints[k].point;
     kept.pieces[k].points.Last() = kept.GetJointBehind(k).point;
   }
+  const bool isSingleBar = kept.pieces.size() == 1 && kept.pieces.front().points.Size() == 2;
+  if (kept.isClosed && isSingleBar) kept.pieces.clear();  // it would end where it begins
   chain = std::move(kept);
   return static_cast<int>(nbSmall);
 }

@@ -277,6 +277,14 @@ TEST_F(PlanarParallel, RunsAroundAWayThereAndBack) {
   }
 }
 
+// One edge is longer than the resolution, but a single one encloses nothing.
+TEST_F(PlanarParallel, OfATinyWireIsNothing) {
+  ZEOBody* wire = MakeWire(factory, {{0, 0, 0}, {0.0011, 0, 0}, {0.0005, 0.0005, 0}, {0, 0, 0}});
+  EXPECT_FALSE(Offset(wire, 0, ZEOSideLeft));
+  ASSERT_TRUE(error);
+  EXPECT_STREQ(error->GetMsgId().CStr(), "QDPolyInOffsetWithoutResult");
+}
+
 TEST_F(PlanarParallel, LiesOnItsSupport) {
   ZEOBody* support = MakeInfinitePlane(ZEOMathPlane({1, 2, 0}, ZEOMathK));
   auto* oper =
