@@ -32,13 +32,25 @@ struct PointHash {
 
 // Triangulates a polygon, seen along its mean normal. If it has no area or intersects itself, it becomes a fan of
 // triangles.
-void AddPolygon(Triangles& mesh, const std::vector<int>& corners, int group) {
+void AddPolygon(Triangles& mesh, std::vector<int> corners, int group) {
+  if (corners.size() == 3) {
+    mesh.AddTriangle(corners[0], corners[1], corners[2], group);
+    return;
+  }
+  // Solids that touch have common polygons. Both get the same triangles.
+  std::ranges::rotate(corners, std::ranges::min_element(corners));
+  const bool isReversed = corners[1] > corners.back();
+  if (isReversed) std::reverse(corners.begin() + 1, corners.end());
+  const auto addTriangle = [&](int a, int b, int c) {
+    mesh.AddTriangle(a, isReversed ? c : b, isReversed ? b : c, group);
+  };
+
   const auto at = [&](std::size_t i) { return mesh.points[corners[i]]; };
   ZEOMathVector normal;
   for (std::size_t i = 2; i < corners.size(); ++i) normal = normal + ((at(i - 1) - at(0)) ^ (at(i) - at(0)));
 
   std::vector<std::array<int, 3>> triangles;
-  if (corners.size() > 3 && normal.SquareNorm() > 0) {
+  if (normal.SquareNorm() > 0) {
     const ZEOMathPlane plane(at(0), normal);
     ZEOPolyOutline2D outline;
     std::vector<int> points;               // by position in the outline
@@ -53,11 +65,11 @@ void AddPolygon(Triangles& mesh, const std::vector<int>& corners, int group) {
     for (std::size_t i = 0; i < corners.size(); ++i)
       outline.bars.push_back({placeOf[corners[i]], placeOf[corners[(i + 1) % corners.size()]], true});
     if (ZEOPolyTriangulateOutline(outline, triangles)) {
-      for (const auto& [a, b, c] : triangles) mesh.AddTriangle(points[a], points[b], points[c], group);
+      for (const auto& [a, b, c] : triangles) addTriangle(points[a], points[b], points[c]);
       return;
     }
   }
-  for (std::size_t i = 2; i < corners.size(); ++i) mesh.AddTriangle(corners[0], corners[i - 1], corners[i], group);
+  for (std::size_t i = 2; i < corners.size(); ++i) addTriangle(corners[0], corners[i - 1], corners[i]);
 }
 
 // The words of a line, up to a comment.

@@ -7,6 +7,7 @@
 
 #include "ZEOPolyhedralObjects/ZEOPolyBody.h"
 #include "ZEOQDModelInterfaces/ZEOTopology.h"
+#include "support/Bars.h"
 #include "support/ObjFile.h"
 
 using namespace support;
@@ -82,6 +83,11 @@ TEST(ObjFile, CutsPolygonsAndJoinsRepeatedPoints) {
   EXPECT_EQ(mesh.corners.size(), 8u);
   EXPECT_DOUBLE_EQ(mesh.GetArea(), 8);
   EXPECT_NE(mesh.groups.front(), mesh.groups.back());
+}
+
+TEST(ObjFile, PolygonsHaveTheSameTrianglesFromBothSides) {
+  std::istringstream file("v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nf 1 2 3 4\nf 4 3 2 1\n");
+  EXPECT_EQ(Bars(ReadObj(file)).GetCount(), 5);
 }
 
 TEST(ObjFile, TellsTheLineItCannotRead) {
