@@ -51,6 +51,7 @@ void ForEachPart(const Triangles& mesh, int nbParts, const std::vector<int>& par
 class Solid {
  public:
   explicit Solid(const Triangles& given) : mesh(given) {
+    if (mesh.GetVolume() < 0) mesh.Invert();  // shells are only kept apart if the triangles face out of the matter
     FindCells();
     FindVolumes();
     TurnShells();
@@ -65,7 +66,7 @@ class Solid {
  private:
   void FindCells() {
     cells = std::make_unique<MeshCells>(mesh);
-    cells->JoinOpenShells();
+    cells->JoinOpenShells(mesh);
     _shellOf.clear();
     for (const int face : cells->faceOf) _shellOf.push_back(cells->shellOf[face]);
   }
@@ -86,6 +87,7 @@ class Solid {
       nesting.AddMesh(skin, 1);
       boxes.push_back(nesting.GetBox(shell));
     });
+    const auto isMatter = [&](int shell) { return nesting.GetVolume({{shell, 1}}) > 0; };
     ZEOBoxTree tree;
     const std::vector<int> shellAt = tree.Build(boxes);
     for (int inner = 0; inner < cells->nbShells; ++inner) {
@@ -94,7 +96,11 @@ class Solid {
         const int outer = shellAt[place];
         if (outer == inner || !mayEnclose(boxes[outer])) return;
         HRESULT code = nesting.IsEnclosing({{outer, 1}}, inner);
-        if (code < 0) code = nesting.IsEnclosingExactly({{outer, 1}}, inner);
+        // Matter that touches a void everywhere fills it. An exact test would depend on rounding errors.
+        if (code < 0 && isMatter(inner) && !isMatter(outer)) code = S_OK;
+        // A solid with thin walls also touches its void everywhere, but has a larger box.
+        const bool haveSameBox = boxes[inner].IsContaining(boxes[outer], 0.0);
+        if (code < 0) code = haveSameBox ? S_FALSE : nesting.IsEnclosingExactly({{outer, 1}}, inner);
         if (code == S_OK) around[inner].push_back(outer);
       });
     }
@@ -131,7 +137,11 @@ class Solid {
       std::swap(mesh.corners[t][1], mesh.corners[t][2]);
       hasTurned = true;
     }
-    if (hasTurned) FindCells();
+    if (!hasTurned) return;
+    // The borders are reversed. The shells stay, since a new search could find others.
+    const auto former = std::exchange(cells, std::make_unique<MeshCells>(mesh));
+    cells->nbShells = former->nbShells;
+    cells->shellOf = former->shellOf;
   }
 
   std::vector<int> _shellOf;  // by triangle

@@ -1,7 +1,9 @@
 #include "support/MeshCells.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <numbers>
 #include <numeric>
 
 namespace support {
@@ -31,17 +33,56 @@ void MeshCells::FindFaces(const Triangles& mesh) {
   nbShells = NumberSets(faces, nbFaces, shellOf);
 }
 
-void MeshCells::JoinOpenShells() {
+// A triangle at a bar.
+struct MeshCells::Side {
+  double angle;
+  bool isEnd;  // whether matter ends there; otherwise, it begins
+  int shell;
+};
+
+// Returns the triangles at a bar whose shells are open there, counter-clockwise seen from its end.
+std::vector<MeshCells::Side> MeshCells::GetOpenSides(int bar, const Triangles& mesh, ZEODisjointSets& shells) const {
+  constexpr double Overlap = 0.01;  // angle by which solids that touch may overlap if their coordinates have few digits
+  const auto [start, end] = GetEnds(bar);
+  const ZEOMathVector axis = mesh.points[end] - mesh.points[start];
+  const auto getNormal = [&](int half) {
+    return axis ^ (mesh.points[_bars.EndOf(Bars::NextInTriangle(half))] - mesh.points[_bars.StartOf(half)]);
+  };
+  const ZEOMathVector first = getNormal(_bars.GetHalf(bar, 0));
+  std::vector<Side> sides;
+  std::map<int, int> excessOf;  // by shell: how many more times matter ends there than begins
+  for (int i = 0; i < _bars.CountHalves(bar); ++i) {
+    const int half = _bars.GetHalf(bar, i);
+    const bool isEnd = _bars.StartOf(half) == start;
+    // Where solids touch, the first one ends before the next one begins.
+    const double angle = first.GetAngleTo(getNormal(half), axis) + (isEnd ? 0 : Overlap);
+    const int shell = shells.Find(shellOf[faceOf[half / 3]]);
+    sides.push_back({std::fmod(angle, 2 * std::numbers::pi), isEnd, shell});
+    excessOf[shell] += isEnd ? 1 : -1;
+  }
+  std::erase_if(sides, [&](const Side& side) { return excessOf[side.shell] == 0; });
+  std::ranges::sort(sides, {}, &Side::angle);
+  return sides;
+}
+
+void MeshCells::JoinOpenShells(const Triangles& mesh) {
   ZEODisjointSets shells(nbShells);
+  std::vector<int> foldedBars;
   for (int bar = 0; bar < _bars.GetCount(); ++bar) {
     if (_bars.IsRegular(bar)) continue;
-    std::map<int, int> excessOf;  // by shell: how many more times it runs along the bar than against it
-    for (int i = 0; i < _bars.CountHalves(bar); ++i) {
-      const int half = _bars.GetHalf(bar, i);
-      excessOf[shellOf[faceOf[half / 3]]] += _bars.StartOf(half) < _bars.EndOf(half) ? 1 : -1;
+    const std::vector<Side> sides = GetOpenSides(bar, mesh, shells);
+    if (std::ranges::adjacent_find(sides, {}, &Side::isEnd) != sides.end()) {
+      foldedBars.push_back(bar);
+      continue;
     }
-    std::erase_if(excessOf, [](const auto& entry) { return entry.second == 0; });
-    for (const auto& [shell, excess] : excessOf) shells.Join(shell, excessOf.begin()->first);
+    // Between a beginning and the next end lies one solid.
+    for (std::size_t i = 0; i < sides.size(); ++i)
+      if (!sides[i].isEnd) shells.Join(sides[i].shell, sides[(i + 1) % sides.size()].shell);
+  }
+  // Where triangles are folded, beginnings and ends don't alternate. All shells that are still open there are joined.
+  for (const int bar : foldedBars) {
+    const std::vector<Side> sides = GetOpenSides(bar, mesh, shells);
+    for (const Side& side : sides) shells.Join(sides[0].shell, side.shell);
   }
   std::vector<int> joined;
   nbShells = NumberSets(shells, nbShells, joined);

@@ -16,8 +16,9 @@ class MeshCells {
  public:
   explicit MeshCells(const Triangles& mesh);
 
-  // Joins open shells. If solids touch along a whole loop, regular bars alone divide their shells into open pieces.
-  void JoinOpenShells();
+  // Joins open shells of the same solid. If solids touch along a whole loop, regular bars alone divide their shells
+  // into open pieces. The triangles have to face out of the matter; otherwise, solids that touch are joined, too.
+  void JoinOpenShells(const Triangles& mesh);
 
   struct Use {
     int edge;
@@ -39,6 +40,8 @@ class MeshCells {
   void FindEdges();
   void AddEdgesFrom(int vertex);
   void FindLoops();
+  struct Side;
+  std::vector<Side> GetOpenSides(int bar, const Triangles& mesh, ZEODisjointSets& shells) const;
 
   bool IsOnEdge(int bar) const;
   std::pair<int, int> GetEnds(int bar) const;

@@ -18,6 +18,24 @@ Triangles MakeHollowBox() {
   return MakeBox({0, 0, 0}, {10, 10, 10}).Append(MakeBox({2, 2, 2}, {8, 8, 8}));  // the inner skin faces the wrong way
 }
 
+// Gives solids common points where they touch.
+Triangles JoinPoints(const Triangles& mesh) {
+  std::stringstream file;
+  WriteObj(file, mesh);
+  return ReadObj(file);
+}
+
+// Two cubes side by side. Each triangle where they touch is a face.
+Triangles MakePair() { return JoinPoints(MakeCube(2).Append(MakeCube(2).Move(2, 0, 0))); }
+
+// Two prisms on top of each other. As if a corner was rounded, the lower one has a folded triangle.
+Triangles MakeFoldedPair() {
+  std::vector<ZEOMathPoint> outline = {{0, 0, 0}, {1, 1e-6, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
+  Triangles lower = MakePrism(outline, 2);
+  std::ranges::rotate(outline, outline.begin() + 1);
+  return JoinPoints(lower.Append(MakePrism(outline, 2).Move(0, 0, 2)));
+}
+
 struct Case {
   const char* name;
   Triangles mesh;
@@ -29,7 +47,18 @@ std::vector<Case> MakeCases() {
   return {
       {"box", MakeBox({0, 0, 0}, {1, 2, 3}), 6, 12, 8, 1, 6},
       {"box with a void", MakeHollowBox(), 12, 24, 16, 1, 1000 - 216},
+      {"box with a thin wall", MakeCube(2).Append(MakeCube(1.9998)), 12, 24, 16, 1, 8 - std::pow(1.9998, 3)},
       {"matter in a void", MakeHollowBox().Append(MakeBox({4, 4, 4}, {6, 6, 6})), 18, 36, 24, 2, 1000 - 216 + 8},
+      {"matter that fills a void",
+       MakeBox({0, 0, 0}, {3, 3, 3})
+           .Append(MakeCube(1).Move(1.5, 1.5, 1.5).Invert())
+           .Append(MakeCube(1).Move(1.5, 1.5, 1.5)),
+       18, 36, 24, 2, 27},
+      {"pair", MakePair(), 14, 21, 12, 2, 16},
+      {"pair that faces inwards", MakePair().Invert(), 14, 21, 12, 2, 16},
+      {"pair that faces inwards, and a larger cube", MakePair().Invert().Append(MakeCube(4).Move(8, 0, 0)), 20, 33, 20,
+       2, 80},
+      {"pair with a folded triangle", MakeFoldedPair(), 14, 25, 15, 2, 16},
       {"cylinder", MakeCylinder(1, 2, 64), 3, 4, 4, 1, 64 * std::sin(2 * std::numbers::pi / 64)},
       {"sphere", MakeSphere(1, 40, 80), 1, 0, 0, 1, 4 * std::numbers::pi / 3},
       {"tiled cube", MakeTiledCube(2, 12, 3), 96, 192, 98, 1, 8},
