@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numbers>
 #include <optional>
+#include <set>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -51,7 +53,8 @@ void CheckClosed(const Triangles& mesh, const support::Bars& bars) {
   }
 }
 
-// Merges solids that touch wall to wall: a triangle and its reversed twin enclose nothing.
+// Merges solids that touch wall to wall: a triangle and its reversed twin enclose nothing. The solids of a connected
+// part stay apart if other triangles of their walls would stay inside.
 void DropDoubleWalls(Triangles& mesh, const support::Bars& bars) {
   const auto apexOf = [&](int half) { return bars.EndOf(support::Bars::NextInTriangle(half)); };
   std::vector<bool> isDropped(mesh.corners.size());
@@ -66,9 +69,23 @@ void DropDoubleWalls(Triangles& mesh, const support::Bars& bars) {
       }
     }
   }
+  ZEODisjointSets parts(static_cast<int>(mesh.corners.size()));
+  for (int bar = 0; bar < bars.GetCount(); ++bar)
+    for (int i = 1; i < bars.CountHalves(bar); ++i) parts.Join(bars.GetHalf(bar, 0) / 3, bars.GetHalf(bar, i) / 3);
+  // Triangles that would stay inside are folded onto each other.
+  constexpr double Folded = std::numbers::pi - 0.01;  // points may be rounded
+  std::set<int> unmerged;
+  for (int bar = 0; bar < bars.GetCount(); ++bar) {
+    if (bars.CountHalves(bar) <= 2) continue;
+    std::vector<int> kept;
+    for (int i = 0; i < bars.CountHalves(bar); ++i)
+      if (const int t = bars.GetHalf(bar, i) / 3; !isDropped[t]) kept.push_back(t);
+    if (kept.size() == 2 && mesh.GetNormal(kept[0]).GetAngleTo(mesh.GetNormal(kept[1])) > Folded)
+      unmerged.insert(parts.Find(kept[0]));
+  }
   std::size_t nbKept = 0;
-  for (std::size_t t = 0; t < isDropped.size(); ++t) {
-    if (isDropped[t]) continue;
+  for (int t = 0; t < std::ssize(isDropped); ++t) {
+    if (isDropped[t] && !unmerged.contains(parts.Find(t))) continue;
     mesh.corners[nbKept] = mesh.corners[t];
     mesh.groups[nbKept++] = mesh.groups[t];
   }

@@ -222,17 +222,13 @@ Triangles ReadObjFile(const std::string& path) {
 }
 
 void GroupByCreases(Triangles& mesh, double angle) {
-  const auto normalOf = [&](int t) {
-    const auto& [a, b, c] = mesh.corners[t];
-    return (mesh.points[b] - mesh.points[a]) ^ (mesh.points[c] - mesh.points[a]);
-  };
   const Bars bars(mesh);
   const int nbTriangles = static_cast<int>(mesh.corners.size());
   ZEODisjointSets smooth(nbTriangles);
   for (int bar = 0; bar < bars.GetCount(); ++bar) {
     if (!bars.IsRegular(bar)) continue;
     const int t = bars.GetHalf(bar, 0) / 3, u = bars.GetHalf(bar, 1) / 3;
-    if (normalOf(t).GetAngleTo(normalOf(u)) <= angle * std::numbers::pi / 180) smooth.Join(t, u);
+    if (mesh.GetNormal(t).GetAngleTo(mesh.GetNormal(u)) <= angle * std::numbers::pi / 180) smooth.Join(t, u);
   }
   NumberSets(smooth, nbTriangles, mesh.groups);
 }

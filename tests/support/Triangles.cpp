@@ -50,6 +50,11 @@ Triangles& Triangles::Invert() {
   return *this;
 }
 
+ZEOMathVector Triangles::GetNormal(std::size_t triangle) const {
+  const auto& [a, b, c] = corners[triangle];
+  return (points[b] - points[a]) ^ (points[c] - points[a]);
+}
+
 double Triangles::GetVolume() const {
   if (points.empty()) return 0;
   double sixfold = 0;
@@ -60,7 +65,7 @@ double Triangles::GetVolume() const {
 
 double Triangles::GetArea() const {
   double twofold = 0;
-  for (const auto& [a, b, c] : corners) twofold += ((points[b] - points[a]) ^ (points[c] - points[a])).Norm();
+  for (std::size_t t = 0; t < corners.size(); ++t) twofold += GetNormal(t).Norm();
   return twofold / 2;
 }
 

@@ -28,6 +28,8 @@ struct Triangles {
   Triangles& Turn(const ZEOMathVector& axis, double angle);
   Triangles& Invert();
 
+  // Returns a normal whose length is twice the area of the triangle.
+  ZEOMathVector GetNormal(std::size_t triangle) const;
   double GetVolume() const;
   double GetArea() const;
   // Returns whether the triangles around every bar cancel.
