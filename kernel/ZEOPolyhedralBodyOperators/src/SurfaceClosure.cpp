@@ -219,7 +219,7 @@ SurfaceClosure::Way SurfaceClosure::TryWay(int cell, int side) {
   }
 
   const Stretch way = GetStretchNearBox(middle, axis, {std::min(from, to), std::max(from, to)});
-  // Far below 0 if the path stays away from all surfaces, also below the range of `int`.
+  // Negative if the path stays away from all surfaces, even below the range of `int`.
   const double nbSteps = std::min(std::ceil((way.to - way.from) / _radius), 1e6);
   const double nearest = Inside * _radius;
   for (int k = -1; k <= nbSteps; ++k) {  // the narrowest position first

@@ -69,13 +69,12 @@ TEST(ZEOMathOBB, SmallTrianglesFarAwayAreFlat) {
   }
 }
 
-// These lie so near each other that the normals of their hull are rounding errors.
+// The points lie so near each other that the normals of their hull are rounding errors.
 TEST(ZEOMathOBB, HoldsPointsThatNearlyCoincide) {
-  const std::vector<ZEOMathPoint> points = {
-      {3.3328129564224471, 7.376075701727383, 9.4858289253087875},
-      {3.3328129564224471, 7.376075701727383, 9.4858289253087875},
-      {3.3328129563808511, 7.3760757016653011, 9.485828925257314},
-      {3.3328129742546686, 7.376075718869993, 9.485828905735703}};
+  const std::vector<ZEOMathPoint> points = {{3.3328129564224471, 7.376075701727383, 9.4858289253087875},
+                                            {3.3328129564224471, 7.376075701727383, 9.4858289253087875},
+                                            {3.3328129563808511, 7.3760757016653011, 9.485828925257314},
+                                            {3.3328129742546686, 7.376075718869993, 9.485828905735703}};
   ExpectHolds(BoxOf(points), points);
 }
 

@@ -40,7 +40,7 @@ TEST(Divider, FindsPlacesInLongRows) {
 }
 
 // Each element has two triangles that only have a corner in common. One of them faces the other way in the second
-// element, as in a folded needle. With the triangles of the first element, this one would leave gaps.
+// element, as in a folded needle. With the triangles of the first element, the second one would leave gaps.
 TEST(Divider, SharesTrianglesOnlyIfAllBarsRunTheSameWay) {
   Arrangement::DividedElements pieces;
   const auto add = [&](const std::array<std::array<int, 3>, 2>& triangles) {

@@ -18,7 +18,8 @@ struct DividedElements {
   struct Area {
     int element;
     int begin, end;  // range of its triangles
-    // Range of its fixed bars, each as its triangle runs; a bar that ends inside the area comes twice.
+    // Range of its fixed bars, each as its triangle runs. A bar that ends inside the area comes twice, and one without
+    // length is left out.
     int beginOutline, endOutline;
     std::uint64_t outlineHash;
   };

@@ -22,6 +22,8 @@ void Mesh::SetTouched() {
   for (int vertex : band.source) _isTouched[vertex] = 1;
 }
 
+// A triangle outside the band may have two corners that larger triangles bring into the band. If these corners differ
+// only by a rounding error, they are merged there.
 void Mesh::LeaveOutDegenerate() {
   ForAllTriangles([&](int triangle) {
     if (IsInBand(triangle)) return;

@@ -212,8 +212,8 @@ bool AddContacts(const Operand& operand, double margin, RawVector<int>& selected
   return true;
 }
 
-// Adds the triangles with two corners in one place. The band merges these corners, and only it can drop what is left of
-// the triangle.
+// Adds the triangles with two corners in one place: only the band merges such corners, so that nothing is left of the
+// triangle.
 void AddDegenerateTriangles(const Operand& operand, RawVector<int>& selected) {
   const RawVector<int> degenerate = Select(operand.nbTriangles, LongBlock, [&](int i) {
     const auto [a, b, c] = operand.corner[i];

@@ -460,7 +460,7 @@ class Snapper {
     if (between.IsEmpty()) return;
     const auto added = Collect<BarDivisions::Entry>(nbSides, ShortBlock, [&](int side, auto& list) {
       visitPieces(side, [&](Bar bar, const auto& from, const auto& to) {
-        // Shares are measured along this bar. In the order that the points have on another one, its pieces might run
+        // Shares are measured along this bar: in the order that the points have on another bar, the pieces might run
         // back and forth. Points beside the piece are left out for the same reason.
         const Real3 along = ToReal(_band.place[bar.b] - _band.place[bar.a]);
         for (const BarDivisions::Point& point : between[Bar(from.vertex, to.vertex)]) {
@@ -490,7 +490,7 @@ class Snapper {
       longest = std::max(longest, GetLength(ToReal(_band.place[corner[(k + 1) % 3]] - _band.place[corner[k]])));
     return GetLength(GetNormal(triangle)) <= Limits::FarthestMove * _band.tolerance * longest;
   }
-  // Adds the points that all bars through both ends of a piece have between these, without shares.
+  // Adds all points that bars through both ends of a piece have between these ends, without shares.
   void AddPointsBetween(Bar piece, std::vector<BarDivisions::Entry>& added) const {
     std::vector<int> found;
     const auto addPointsOf = [&](Bar bar, double start, double end) {
