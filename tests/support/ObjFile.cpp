@@ -37,9 +37,12 @@ void AddPolygon(Triangles& mesh, std::vector<int> corners, int group) {
     mesh.AddTriangle(corners[0], corners[1], corners[2], group);
     return;
   }
-  // Solids that touch have common polygons. Both get the same triangles.
-  std::ranges::rotate(corners, std::ranges::min_element(corners));
-  const bool isReversed = corners[1] > corners.back();
+  // Polygons that solids have in common get the same triangles, and so do the two sides of a thin plate: they begin at
+  // the lowest corner in this direction. No usual slope is perpendicular to it, so hardly any corners are equally high.
+  constexpr ZEOMathVector Oblique(1, std::numbers::e, std::numbers::pi);
+  const auto heightOf = [&](int corner) { return Oblique * (mesh.points[corner] - ZEOMathPoint()); };
+  std::ranges::rotate(corners, std::ranges::min_element(corners, {}, heightOf));
+  const bool isReversed = heightOf(corners[1]) > heightOf(corners.back());
   if (isReversed) std::reverse(corners.begin() + 1, corners.end());
   const auto addTriangle = [&](int a, int b, int c) {
     mesh.AddTriangle(a, isReversed ? c : b, isReversed ? b : c, group);

@@ -115,8 +115,16 @@ TEST(ObjFile, CutsPolygonsAndJoinsRepeatedPoints) {
 }
 
 TEST(ObjFile, PolygonsHaveTheSameTrianglesFromBothSides) {
-  std::istringstream file("v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nf 1 2 3 4\nf 4 3 2 1\n");
+  // A roof at 30 degrees.
+  std::istringstream file(
+      "v 2 0 2.5773502691896257\nv 3 0 2\nv 3 4 2\nv 2 4 2.5773502691896257\nf 1 2 3 4\nf 3 2 1 4\n");
   EXPECT_EQ(Bars(ReadObj(file)).GetCount(), 5);
+
+  // The two sides of a thin curved plate. The points of the upper one begin at another corner.
+  std::istringstream plate(
+      "v 0 0 0\nv 1 0 1\nv 1 1 0\nv 0 1 1\nv 1 0 1.25\nv 1 1 0.25\nv 0 1 1.25\nv 0 0 0.25\n"
+      "f 1 4 3 2\nf 5 6 7 8\nf 1 2 5 8\nf 2 3 6 5\nf 3 4 7 6\nf 4 1 8 7\n");
+  EXPECT_DOUBLE_EQ(ReadObj(plate).GetVolume(), 0.25);
 }
 
 TEST(ObjFile, TellsTheLineItCannotRead) {
