@@ -5,7 +5,6 @@
 #include <memory>
 #include <numbers>
 #include <optional>
-#include <set>
 
 #include "ZEOGeometricObjects/ZEOGeoFactory.h"
 #include "ZEOMathematics/ZEOMathBox.h"
@@ -53,39 +52,83 @@ void CheckClosed(const Triangles& mesh, const support::Bars& bars) {
   }
 }
 
-// Merges solids that touch wall to wall: a triangle and its reversed twin enclose nothing. The solids of a connected
-// part stay apart if other triangles of their walls would stay inside.
-void DropDoubleWalls(Triangles& mesh, const support::Bars& bars) {
+// Finds triangles with a reversed twin, which enclose nothing: where solids touch wall to wall, and on both sides of
+// sheets without thickness.
+std::vector<bool> FindTwins(const Triangles& mesh, const support::Bars& bars) {
+  std::vector<bool> isTwin(mesh.corners.size());
   const auto apexOf = [&](int half) { return bars.EndOf(support::Bars::NextInTriangle(half)); };
-  std::vector<bool> isDropped(mesh.corners.size());
-  for (int bar = 0; bar < bars.GetCount(); ++bar) {
+  const auto forEachPair = [&](int bar, auto use) {
     for (int i = 1; i < bars.CountHalves(bar); ++i) {
       for (int j = 0; j < i; ++j) {
         const int one = bars.GetHalf(bar, i), other = bars.GetHalf(bar, j);
-        if (apexOf(one) != apexOf(other) || isDropped[one / 3] || isDropped[other / 3]) continue;
-        if (bars.StartOf(one) == bars.StartOf(other))
-          throw ObjError("a polygon is there twice at " + Print(mesh.points[apexOf(one)]));
-        isDropped[one / 3] = isDropped[other / 3] = true;
+        if (apexOf(one) == apexOf(other) && !isTwin[one / 3] && !isTwin[other / 3]) use(one, other);
       }
     }
+  };
+  for (int bar = 0; bar < bars.GetCount(); ++bar) {
+    // These come first: where a sheet lies on a wall, two of the three triangles face the same way.
+    forEachPair(bar, [&](int one, int other) {
+      if (bars.StartOf(one) != bars.StartOf(other)) isTwin[one / 3] = isTwin[other / 3] = true;
+    });
+    forEachPair(bar, [&](int one, int /*other*/) {
+      throw ObjError("a polygon is there twice at " + Print(mesh.points[apexOf(one)]));
+    });
   }
-  ZEODisjointSets parts(static_cast<int>(mesh.corners.size()));
+  return isTwin;
+}
+
+// Finds the twins that are sheets: from free borders inwards, where only their two sides meet.
+std::vector<bool> FindSheets(const std::vector<bool>& isTwin, const support::Bars& bars) {
+  std::vector<bool> isSheet(isTwin.size());
+  std::vector<int> nbLeft;   // by bar: number of its triangles that aren't known as sheets
+  std::vector<int> borders;  // bars with two of these
+  for (int bar = 0; bar < bars.GetCount(); ++bar) {
+    nbLeft.push_back(bars.CountHalves(bar));
+    if (nbLeft[bar] == 2) borders.push_back(bar);
+  }
+  while (!borders.empty()) {
+    const int border = borders.back();
+    borders.pop_back();
+    for (int i = 0; i < bars.CountHalves(border); ++i) {
+      const int t = bars.GetHalf(border, i) / 3;
+      if (!isTwin[t] || isSheet[t]) continue;
+      isSheet[t] = true;
+      for (int half = 3 * t; half < 3 * t + 3; ++half)
+        if (const int bar = bars.GetBar(half); --nbLeft[bar] == 2) borders.push_back(bar);
+    }
+  }
+  return isSheet;
+}
+
+// Finds the connected parts with triangles of common walls that have no twin. If the solids were merged, these
+// triangles would stay inside.
+std::vector<bool> FindSolidsApart(const Triangles& mesh, const support::Bars& bars, const std::vector<bool>& isTwin) {
+  const int nbTriangles = static_cast<int>(isTwin.size());
+  ZEODisjointSets parts(nbTriangles);
   for (int bar = 0; bar < bars.GetCount(); ++bar)
     for (int i = 1; i < bars.CountHalves(bar); ++i) parts.Join(bars.GetHalf(bar, 0) / 3, bars.GetHalf(bar, i) / 3);
-  // Triangles that would stay inside are folded onto each other.
-  constexpr double Folded = std::numbers::pi - 0.01;  // points may be rounded
-  std::set<int> unmerged;
+  constexpr double Folded = std::numbers::pi - 0.01;  // angle between triangles that would stay; points may be rounded
+  std::vector<bool> isApart(nbTriangles);
   for (int bar = 0; bar < bars.GetCount(); ++bar) {
     if (bars.CountHalves(bar) <= 2) continue;
     std::vector<int> kept;
     for (int i = 0; i < bars.CountHalves(bar); ++i)
-      if (const int t = bars.GetHalf(bar, i) / 3; !isDropped[t]) kept.push_back(t);
+      if (const int t = bars.GetHalf(bar, i) / 3; !isTwin[t]) kept.push_back(t);
     if (kept.size() == 2 && mesh.GetNormal(kept[0]).GetAngleTo(mesh.GetNormal(kept[1])) > Folded)
-      unmerged.insert(parts.Find(kept[0]));
+      isApart[parts.Find(kept[0])] = true;
   }
+  for (int t = 0; t < nbTriangles; ++t) isApart[t] = isApart[parts.Find(t)];
+  return isApart;
+}
+
+// Merges solids that touch wall to wall, and leaves out sheets without thickness. The solids of a connected part stay
+// apart if some triangles of their common walls differ.
+void DropTwins(Triangles& mesh, const support::Bars& bars) {
+  const std::vector<bool> isTwin = FindTwins(mesh, bars);
+  const std::vector<bool> isSheet = FindSheets(isTwin, bars), isApart = FindSolidsApart(mesh, bars, isTwin);
   std::size_t nbKept = 0;
-  for (int t = 0; t < std::ssize(isDropped); ++t) {
-    if (isDropped[t] && !unmerged.contains(parts.Find(t))) continue;
+  for (std::size_t t = 0; t < isTwin.size(); ++t) {
+    if (isTwin[t] && (isSheet[t] || !isApart[t])) continue;
     mesh.corners[nbKept] = mesh.corners[t];
     mesh.groups[nbKept++] = mesh.groups[t];
   }
@@ -148,7 +191,7 @@ Operand ReadOperand(const std::string& path) {
     CheckSize(mesh);
     const support::Bars bars(mesh);
     CheckClosed(mesh, bars);
-    DropDoubleWalls(mesh, bars);
+    DropTwins(mesh, bars);
     const bool isOneGroup = std::ranges::count(mesh.groups, mesh.groups.front()) == std::ssize(mesh.groups);
     if (isOneGroup) support::GroupByCreases(mesh, 30);
     return {path, std::move(mesh)};

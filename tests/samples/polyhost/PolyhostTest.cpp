@@ -125,16 +125,19 @@ TEST_F(Polyhost, SolidsWrittenWallToWallAreOne) {
     WriteObjFile(folder / "pair.obj", MakeCube(10).Append(second.Move(10, 0, 0)));
     EXPECT_THAT(Run("boolean removal pair.obj box.obj").text, StartsWith("result: volume 1750 "));
   }
-  // Only one triangle of the common wall is the same in both solids. Beside them is a sheet of no thickness.
+  // Only one triangle of the common wall is the same in both solids. A sheet of no thickness hangs on them.
   std::vector<ZEOMathPoint> gable = {{0, 0, 0}, {6, 0, 0}, {6, 4, 0}, {3, 8, 0}, {0, 4, 0}};
   Triangles gables = MakePrism(gable, 1);
   std::ranges::rotate(gable, gable.begin() + 3);
-  Triangles sheet = MakeSquare(1).Append(MakeSquare(1).Invert());
+  Triangles sheet = MakeSquare(4).Append(MakeSquare(4).Invert());
   std::ranges::fill(sheet.groups, 0);
-  gables.Append(MakePrism(gable, 1).Move(0, 0, 1)).Append(sheet.Move(9, 0, 0));
+  gables.Append(MakePrism(gable, 1).Move(0, 0, 1)).Append(sheet.Move(6, 0, 0));
   WriteObjFile(folder / "pair.obj", gables.Turn({1, 2, 3}, 0.6));
   EXPECT_EQ(Run("boolean union pair.obj far.obj -o result.obj").code, 0);
   EXPECT_NEAR(ReadObjFile(folder / "result.obj").GetArea(), 920, 1e-6);
+  // The sheet lies on a wall.
+  WriteObjFile(folder / "pair.obj", MakeBox({6, 0, -5}, {10, 4, 0}).Append(sheet));
+  EXPECT_THAT(Run("boolean union pair.obj far.obj").text, StartsWith("result: volume 1580 area 912 "));
   // With six digits, the walls overlap a little.
   for (const auto& [size, digit, angle] : {std::tuple(1.0, 1e-5, 0.6), {5.0, 1e-4, 1.5}}) {
     Triangles pair = MakeBox({0, 0, 0}, {6 * size, 4 * size, 5 * size});
