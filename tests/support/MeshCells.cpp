@@ -36,7 +36,7 @@ void MeshCells::FindFaces(const Triangles& mesh) {
 // A triangle at a bar.
 struct MeshCells::Side {
   double angle;
-  bool isEnd;  // whether matter ends there; otherwise, it begins
+  bool isEnd;  // whether matter ends there, counter-clockwise; otherwise, it begins
   int shell;
 };
 

@@ -5,7 +5,6 @@
 
 #include <cmath>
 #include <map>
-#include <random>
 
 #include "Measures.h"
 #include "Random.h"
@@ -413,29 +412,14 @@ TEST(HardBooleans, CutFinelyDividedCapsThatLieOnEachOtherIntoFewPieces) {
   EXPECT_LT(arrangement.GetNbVertices(), 20 * count);
 }
 
-// Both caps are fans of needles between a long side and an edge of many points. The long side gets spare vertices.
-TEST(HardBooleans, StackBlocksWithFansOfNeedles) {
-  constexpr int count = 120, nbCorners = count + 3;
-  Triangles block;
-  for (const double height : {0, 2}) {
-    std::mt19937 random(3);
-    block.AddPoint({0, 0, height});
-    for (int i = 1; i < count; ++i) {
-      const double x = double(i) / count;
-      block.AddPoint({10 * x, -0.08 * x * (1 - x) * (0.5 + random() * 0x1p-33), height});
-    }
-    for (const auto& [x, y] : {std::pair(10, 0), {10, 4}, {0, 4}}) block.AddPoint(ZEOMathPoint(x, y, height));
-  }
-  const auto addToCaps = [&](int a, int b, int c) {
-    block.AddTriangle(a, c, b, 1);
-    block.AddTriangle(nbCorners + a, nbCorners + b, nbCorners + c, 2);
-  };
-  addToCaps(0, count, count + 1);
-  addToCaps(0, count + 1, count + 2);
-  for (int i = 0; i + 1 < count; ++i) addToCaps(i, i + 1, count);
-  for (int i = 0; i < nbCorners; ++i)
-    block.AddQuad(i, (i + 1) % nbCorners, nbCorners + (i + 1) % nbCorners, nbCorners + i, 3);
-  EXPECT_TRUE(Combine(MakePolyBody(block), MakePolyBody(Triangles(block).Move(0, 0, -2)), 1, false));
+// The long side of the gable is divided where the posts begin and end. The other two get spare vertices.
+TEST(HardBooleans, SetGableOnManyPosts) {
+  Triangles posts;
+  for (int i = 0; i < 20; ++i) posts.Append(MakeBox({2.0 * i, -1, 0}, {2.0 * i + 1, 0, 4}));
+  const auto gable = MakePolyBody(support::MakePrism({{0, 0, 0}, {40, 0, 0}, {28, 4, 0}}, 4));
+  const Body result = Combine(gable, MakePolyBody(posts), 1, false);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(GetVolume(result), 400, 1e-6);
 }
 
 // Thin faces start at one corner. Their edges cross nearly all edges of a copy beside them.
