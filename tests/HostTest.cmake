@@ -1,5 +1,5 @@
 # Installs the libraries and builds the host programs of README.md against that copy:
-# cmake -DBUILD=… -DGENERATOR=… -P HostTest.cmake
+# cmake -DBUILD=… -DGENERATOR=… -DFLAGS=… -P HostTest.cmake
 set(folder ${BUILD}/host)
 file(READ ${CMAKE_CURRENT_LIST_DIR}/../README.md readme)
 
@@ -40,6 +40,7 @@ file(CONFIGURE OUTPUT ${folder}/main.cpp CONTENT "${drill}" @ONLY)
 file(CONFIGURE OUTPUT ${folder}/samples.h CONTENT "${samples}" @ONLY)
 
 set(ENV{CMAKE_PREFIX_PATH} ${folder}/installed)
+set(ENV{CXXFLAGS} "${FLAGS}")  # if the libraries have sanitizers, hosts need them, too
 execute_process(COMMAND ${CMAKE_COMMAND} --install ${BUILD} --prefix ${folder}/installed
                 OUTPUT_QUIET COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${CMAKE_COMMAND} --fresh -G ${GENERATOR} -S ${folder} -B ${folder}/build
