@@ -57,8 +57,9 @@ TEST(ZEOIPQDDistancePointBody, FindsTheNearestCell) {
     point->GetPoint(onCell);
     EXPECT_LT(onCell.DistanceTo(test.foot), 1e-12) << test.name;
 
+    const bool isFar = distance->GetDistance() > 0.5;
     distance->SetMaxDistance(0.5);
-    EXPECT_EQ(distance->Run(), distance->GetDistance() > 0.5 ? 1 : 0) << test.name;
+    EXPECT_EQ(distance->Run(), isFar ? 1 : 0) << test.name;
   }
 }
 
